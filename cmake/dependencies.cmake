@@ -1,0 +1,13 @@
+# The libraries that the tools are built on. script/bootstrap installs them.
+
+find_package(SQLite3 REQUIRED)
+find_package(OpenMP REQUIRED COMPONENTS CXX)
+find_path(EXPRTK_INCLUDE_DIR exprtk.hpp
+  PATH_SUFFIXES mrpt/expr/include/mrpt/3rdparty REQUIRED)
+if(BUILD_TESTING)
+  find_package(GTest REQUIRED)
+  find_package(GDAL REQUIRED)
+endif()
+if(VORTAN_BENCHMARKS)
+  find_package(benchmark REQUIRED)
+endif()

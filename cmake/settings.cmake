@@ -1,0 +1,26 @@
+# Compiler settings that every target shares, through the interface target vortan_settings.
+
+set(CMAKE_CXX_STANDARD 20)
+set(CMAKE_CXX_STANDARD_REQUIRED ON)
+set(CMAKE_CXX_EXTENSIONS OFF)
+set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
+if(NOT CMAKE_BUILD_TYPE)
+  set(CMAKE_BUILD_TYPE Release)
+endif()
+
+option(BUILD_TESTING "Build the tests" ON)
+option(VORTAN_BENCHMARKS "Build the benchmarks" OFF)
+option(VORTAN_SANITIZE "Build with the address and undefined-behaviour sanitizers" OFF)
+
+find_program(CCACHE ccache)
+if(CCACHE)
+  set(CMAKE_CXX_COMPILER_LAUNCHER ${CCACHE})
+endif()
+
+add_library(vortan_settings INTERFACE)
+target_compile_options(vortan_settings INTERFACE -Wall -Wextra -Wconversion -Wshadow -Werror)
+if(VORTAN_SANITIZE)
+  target_compile_options(vortan_settings INTERFACE
+    -fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer)
+  target_link_options(vortan_settings INTERFACE -fsanitize=address,undefined)
+endif()

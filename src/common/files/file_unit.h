@@ -1,0 +1,57 @@
+// One open file: large buffer, 64-bit positions, text lines and bytes.
+//
+// Errors of writing are remembered, not returned: the first one is kept until the close, which
+// reports it. So a loop that writes a million lines needs no test.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+
+namespace vortan {
+
+class FileUnit {
+ public:
+  enum class Access { read, replace, append, update };
+
+  FileUnit();
+  FileUnit(FileUnit&&) noexcept;
+  FileUnit& operator=(FileUnit&&) noexcept;
+  ~FileUnit();  // without close(): an output that replaces a file is given up
+
+  // False, with the system's reason in error(), when the file can't be opened. `replace` writes
+  // through an OutputFile.
+  bool open(std::string_view name, Access access);
+  // False, with error() set, when any write or the close itself failed; the output is then given
+  // up.
+  bool close();
+  bool isOpen() const;
+  const std::string& name() const;
+  const std::string& error() const;
+
+  // The next line without its line end (LF or CR LF); false at the end of the file. The text stays
+  // valid until the next call on this unit.
+  bool readLine(std::string_view& line);
+  void stepBack();  // the next readLine gives the last line once more
+  bool atEnd();     // nothing is left to read
+  // Up to `count` bytes; the result is how many there were.
+  std::size_t read(void* bytes, std::size_t count);
+
+  std::int64_t size();
+  std::int64_t position() const;
+  void moveTo(std::int64_t position);
+  void rewind() { moveTo(0); }
+
+  void write(std::string_view bytes);
+  void writeLine(std::string_view line);
+  // Replaces bytes that were already written; the position stays where it was.
+  void patch(std::int64_t position, std::string_view bytes);
+
+ private:
+  struct State;
+  std::unique_ptr<State> state_;
+};
+
+}  // namespace vortan

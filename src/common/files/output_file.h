@@ -1,0 +1,38 @@
+// An output that replaces a file only when it is whole.
+//
+// The bytes go to a temporary name in the same folder, which takes the final name at commit(). When
+// the object ends without it, the run has failed: the temporary file goes and an older file of that
+// name stays. So an output may have the name of an input that is still being read. A name that is
+// no regular file ("/dev/stdout") is written directly.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace vortan {
+
+class OutputFile {
+ public:
+  OutputFile() = default;
+  explicit OutputFile(std::string_view name);
+  OutputFile(OutputFile&& other) noexcept;
+  OutputFile& operator=(OutputFile&& other) noexcept;
+  ~OutputFile();
+
+  const std::string& name() const { return name_; }            // the final name
+  const std::string& writeName() const { return writeName_; }  // where to write until then
+
+  // Call it after the file was closed without error. False, with the system's reason, on failure.
+  bool commit(std::string& reason);
+
+ private:
+  std::string name_;
+  std::string writeName_;
+};
+
+// The name under which this run may write: the given one, or, when an output of the same run
+// already has it, the first free one of "name_2.ext", "name_3.ext" and so on, with a WARNING line.
+// For a set of files (.shp, .dbf, ...) claim the main one and derive the others from the answer.
+std::string claimOutputName(std::string_view name);
+
+}  // namespace vortan

@@ -1,0 +1,56 @@
+// Paths and file names. Both "/" and "\" are separators when a name is read; "/" is written.
+//
+// Absolute: a leading "/", a leading "\\", or one letter with ":" and a separator. Names are bytes
+// and pass through unchanged.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace vortan {
+
+constexpr char pathSeparator = '/';
+
+// Splitting. The folder keeps its separator; an extension holds its dot, in lower case.
+std::string pathFolder(std::string_view path);
+std::string pathFileName(std::string_view path);
+std::string pathExtension(std::string_view path);
+std::string pathExtensionKeepCase(std::string_view path);
+std::string pathStripExtension(std::string_view path);
+std::string pathBaseName(std::string_view path);
+std::string pathBaseNameBeforeLastUnderscore(std::string_view path);
+std::string pathAfterLastUnderscore(std::string_view path);
+std::string pathBeforeLastUnderscore(std::string_view path);
+
+// Building and normalising.
+bool pathIsAbsolute(std::string_view path);
+std::string pathResolve(std::string_view base, std::string_view name);
+std::string pathWithSeparator(std::string_view path);
+std::string pathStripTrailingSeparator(std::string_view path);
+std::string pathNativeSeparators(std::string_view path);
+std::string pathCollapseDoubledSeparators(std::string_view path);
+std::string pathNormalise(std::string_view path);
+void pathSetDrive(std::string& path, std::string_view drive);
+bool pathCopyTreeName(std::string& path);
+std::string pathUpLevels(std::string_view path, int levels);
+
+// Comparing and relating.
+bool pathSame(std::string_view a, std::string_view b);
+std::string pathCommonFolder(std::string_view a, std::string_view b);
+std::string pathRelative(std::string_view reference, std::string_view target);
+
+// Creates the folder with every missing parent when `create` is set. False when it isn't there
+// afterwards; the message then says why.
+bool pathCreateFolder(std::string_view folder, bool create, std::string& message);
+
+// The one way to an existing file: the exact name, else the only name in that folder that differs
+// in letter case (with a CHECK line, once for each file), else "". Every "is it there" test and
+// every companion file (.prj, .hdr, .mid, .dbf) asks here.
+std::string findInputFile(std::string_view name);
+
+// The files that a name with "*" or "?" in its last part stands for, sorted by name without regard
+// to case, folders left out. A name without them stands for itself.
+std::vector<std::string> expandWildcards(std::string_view name);
+
+}  // namespace vortan

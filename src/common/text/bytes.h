@@ -1,0 +1,42 @@
+// Numbers in the byte fields of binary files, in either byte order.
+#pragma once
+
+#include <bit>
+#include <concepts>
+#include <cstddef>
+#include <cstdint>
+#include <cstring>
+#include <type_traits>
+
+namespace vortan {
+
+enum class ByteOrder { little, big };
+
+constexpr ByteOrder machineByteOrder =
+    std::endian::native == std::endian::little ? ByteOrder::little : ByteOrder::big;
+
+template <typename Value>
+requires std::is_trivially_copyable_v<Value> Value reversedBytes(Value value) {
+  unsigned char bytes[sizeof(Value)];
+  std::memcpy(bytes, &value, sizeof bytes);
+  for (std::size_t i = 0; i < sizeof bytes / 2; ++i)
+    std::swap(bytes[i], bytes[sizeof bytes - 1 - i]);
+  std::memcpy(&value, bytes, sizeof bytes);
+  return value;
+}
+
+// The number that stands at `bytes`, and the number written there.
+template <typename Value>
+Value fromBytes(const void* bytes, ByteOrder order = machineByteOrder) {
+  Value value;
+  std::memcpy(&value, bytes, sizeof value);
+  return order == machineByteOrder ? value : reversedBytes(value);
+}
+
+template <typename Value>
+void toBytes(void* bytes, Value value, ByteOrder order = machineByteOrder) {
+  if (order != machineByteOrder) value = reversedBytes(value);
+  std::memcpy(bytes, &value, sizeof value);
+}
+
+}  // namespace vortan

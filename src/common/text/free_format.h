@@ -1,0 +1,65 @@
+// The free format, in which nearly every value of the suite's text files is read.
+//
+// Values are separated by blanks, tabs or one comma with blanks around it. Between two commas
+// stands an empty value: the variable keeps what it held. A text may stand in " or ' quotes, in
+// which a doubled quote is one quote; an unquoted text ends at a separator. "3*1.5" is 1.5 three
+// times, "3*" three empty values. "/" outside quotes ends the list: all further values are empty.
+// Numbers may carry an exponent with E, D or Q.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+namespace vortan {
+
+enum class FreeValue {
+  read,
+  empty,  // nothing between two commas, or the list has ended at "/"
+  end,    // the text has ended
+  error   // something stands there that is no value of the wanted kind
+};
+
+class FreeFormatReader {
+ public:
+  explicit FreeFormatReader(std::string_view text) : text_(text) {}
+
+  FreeValue next(int& value);
+  FreeValue next(std::int64_t& value);
+  FreeValue next(float& value);
+  FreeValue next(double& value);
+  FreeValue next(std::string& value);
+  // A name of a file is read whole: "/" is an ordinary character in it.
+  FreeValue nextFileName(std::string& value);
+
+  // Where the reader stands: 0-based offset of the first character not yet used.
+  std::size_t position() const { return position_; }
+
+ private:
+  enum class Kind { number, text, fileName };
+  FreeValue nextToken(Kind kind, std::string_view& token, bool& quoted);
+  template <typename Number>
+  FreeValue nextNumber(Number& value);
+  FreeValue nextText(Kind kind, std::string& value);
+
+  std::string_view text_;
+  std::size_t position_ = 0;
+  std::string_view repeated_;  // the value of a running "n*value"
+  std::int64_t repeats_ = 0;
+  bool repeatedQuoted_ = false;
+  bool afterComma_ = true;  // a comma here stands behind an empty value
+  bool ended_ = false;      // "/" was met
+};
+
+// Reads one value into each variable. True when the text held them all; an empty value counts and
+// leaves its variable as it was.
+template <typename... Values>
+bool readFree(std::string_view text, Values&... values) {
+  FreeFormatReader reader(text);
+  const auto good = [](FreeValue result) {
+    return result == FreeValue::read || result == FreeValue::empty;
+  };
+  return (good(reader.next(values)) && ...);
+}
+
+}  // namespace vortan

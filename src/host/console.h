@@ -1,0 +1,28 @@
+// The console: text out, lines in. What a program prints goes through here, so that a prompt always
+// follows what was printed before it and a long run writes in large blocks.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace vortan {
+
+void consoleWrite(std::string_view text);
+// Shows what was written so far. Needed only before long work on an unfinished line.
+void consoleFlush();
+void consoleError(std::string_view line);
+// The next line of the user's input, without its end. False when input has ended.
+bool consoleReadLine(std::string& line);
+
+template <typename... Parts>
+void print(const Parts&... parts) {
+  (consoleWrite(parts), ...);
+}
+
+template <typename... Parts>
+void printLine(const Parts&... parts) {
+  (consoleWrite(parts), ...);
+  consoleWrite("\n");
+}
+
+}  // namespace vortan
