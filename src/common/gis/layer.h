@@ -1,0 +1,190 @@
+// GIS vector layers, the same for every format: open, read objects with their records, write them,
+// close.
+//
+// Reading:
+//   int layer = gisOpenLayer(name, GisMode::input);
+//   gisReadHeader(layer);
+//   while (gisObjectType(layer, object)) {
+//     gisReadRecord(layer, record);
+//     gisReadObject(layer, object);
+//     ...
+//   }
+//   gisCloseLayer(layer);
+// Writing:
+//   int layer = gisOpenLayer(name, GisMode::output, "PL");
+//   gisWriteHeader(layer, {.fields = {{"ID", GisFieldType::character, 20}, ...}});
+//   gisWriteObject(layer, object);
+//   gisWriteRecord(layer, object, R"("north",12.5)");
+//   gisCloseLayer(layer);
+//
+// Every failure is reported and ends the run, unless a comment says otherwise.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "common/geometry/point.h"
+
+namespace vortan {
+
+enum class GisFormat { csv = -1, none = 0, mif = 1, shapefile = 2, geopackage = 4 };
+enum class GisMode { input, output };
+
+// ---- Objects
+
+enum class GisKind {
+  none,  // an object without geometry
+  point,
+  multipoint,
+  line,           // two points
+  polyline,       // one part
+  multiPolyline,  // several parts
+  region,         // rings, in the order of the file
+  text,           // its position, then two opposite corners of its box
+  rectangle,      // two opposite corners; it and those below can only be read
+  roundedRectangle,
+  ellipse,  // without points
+  arc       // without points
+};
+
+struct GIS_OBJECT_TYPE {
+  GisKind kind = GisKind::none;
+  std::vector<Point> points;            // of all parts, one after the other; rings are closed
+  std::vector<std::size_t> partStarts;  // 0-based; empty when there is one part
+  std::string text;                     // of a text object
+  bool hasCentre = false;               // the file names a centre
+  Point centre;
+
+  std::size_t partCount() const { return partStarts.empty() ? 1 : partStarts.size(); }
+  std::size_t partBegin(std::size_t part) const {
+    return partStarts.empty() ? 0 : partStarts[part];
+  }
+  std::size_t partEnd(std::size_t part) const {
+    return part + 1 < partStarts.size() ? partStarts[part + 1] : points.size();
+  }
+};
+
+// Ready for the next object; memory is kept.
+void gisInitialiseObject(GIS_OBJECT_TYPE& object);
+bool gisIsLine(GisKind kind);  // line, polyline or polyline of several parts
+std::string_view gisKindName(GisKind kind);
+// 'P', 'L' or 'R': the letter under which such an object is written; a blank for the others.
+char gisLetter(GisKind kind);
+// The count that messages and limits know: every ring has one vertex more than it has points.
+std::size_t gisVertexCount(const GIS_OBJECT_TYPE& object);
+
+// Where an object's label stands. Angle in degrees, length of lines along the line.
+struct GisLabel {
+  Point position;
+  float angle = 0;
+  float length = 0;
+};
+GisLabel gisObjectLabel(const GIS_OBJECT_TYPE& object);
+
+// ---- Headers
+
+enum class GisFieldType {
+  character,
+  smallInteger,
+  integer,
+  largeInteger,  // 64 bits
+  decimal,       // width and decimals are part of the type
+  real,
+  logical,
+  date,  // 20240301
+  time,
+  dateTime
+};
+
+struct GisField {
+  std::string name;
+  GisFieldType type = GisFieldType::character;
+  int width = 0;  // 0: the usual one of the type in each format
+  int decimals = 0;
+};
+
+// A projection as each format writes it. A layer fills the text of its own format; what another
+// format needs is worked out from it when it is written.
+struct GisProjection {
+  std::string wkt;       // the text of a .prj file, or the definition in a GeoPackage
+  std::string coordSys;  // the CoordSys line of a .mif file
+  std::string organization;
+  int code = 0;  // "EPSG" and 28355, where the file says so
+
+  bool empty() const { return wkt.empty() && coordSys.empty() && code == 0; }
+};
+
+struct GisHeader {
+  std::vector<GisField> fields;
+  GisProjection projection;  // of an output: when empty, the one in the settings
+  std::string letters;       // of the geometry that an input may hold: "P", "LR", ...
+};
+
+// ---- Layers
+
+// A handle is 1 to 100; 0 means no layer. `letters` names the geometry that an output takes: P
+// points, L lines, R regions; shapefiles and GeoPackages have a file or table for each of them.
+// `acceptTables` admits .dbf and .csv files. 0 when an input shapefile doesn't exist.
+int gisOpenLayer(std::string_view fileName, GisMode mode, std::string_view letters = {},
+                 bool acceptTables = false);
+void gisCloseLayer(int& gisID);
+void gisFlushLayer(int gisID);
+// Closes what is still open; true when there was something.
+bool gisCloseAllLayers();
+
+GisFormat gisFormatFromFileName(std::string_view fileName, bool acceptTables);
+GisFormat gisLayerFormat(int gisID);
+const std::string& gisLayerName(int gisID);
+std::int64_t gisObjectCount(int gisID);  // objects read or written so far
+
+// ---- Reading
+
+const GisHeader& gisReadHeader(int gisID);
+// Looks through the data for what the header of the format doesn't say: which geometry there is and
+// how wide the values are. The layer then stands at its beginning.
+const GisHeader& gisMeasure(int gisID);
+int gisNumberAttributes(int gisID);
+std::int64_t gisNumberRecords(int gisID);
+std::string gisColNameByIndex(int gisID, int index);  // from 1
+void gisGotoBeginningOfData(int gisID);
+
+// Steps to the next object and reads it whole. Objects that can't be used are passed over with
+// their records. False: the layer has ended.
+bool gisObjectType(int gisID, GIS_OBJECT_TYPE& object);
+// Counts the object and ends the run when a part (of a region: all rings together) has more
+// vertices than `limit`.
+void gisReadObject(int gisID, const GIS_OBJECT_TYPE& object, std::size_t limit = 100'000);
+// The record of the object that was read last, or the next one of a table: values with commas
+// between them, texts in double quotes (record.h splits it). False at the end of a table.
+bool gisReadRecord(int gisID, std::string& line);
+bool gisEndOfData(int gisID);
+
+// ---- Writing
+
+void gisWriteHeader(int gisID, const GisHeader& header);
+void gisWriteObject(int gisID, const GIS_OBJECT_TYPE& object);
+// Records come in the order of their objects. Several objects may go ahead of their records.
+void gisWriteRecord(int gisID, const GIS_OBJECT_TYPE& object, std::string_view line);
+// Two lines that a MIF layer writes behind every further object, such as a Symbol clause.
+void gisSetStyle(int gisID, std::string_view line1, std::string_view line2 = {});
+
+// ---- Settings of the run
+
+struct GisSettings {
+  GisProjection output;    // of new layers
+  GisProjection expected;  // of inputs; where a text is blank, that format isn't checked
+  bool projectionMismatchIsError = false;
+  bool compareParsedProjections = false;  // by their parameters, not as texts
+  bool ignoreBounds = false;              // in the comparison of CoordSys texts
+  bool fidIsError = true;                 // a first field "fid" outside a GeoPackage
+  bool checkSaveDate = false;             // of .mid files against the table they came from
+  bool saveDateIsError = false;
+  std::string saveDateExtension = ".tab";
+  int logUnit = 0;
+};
+GisSettings& gisSettings();
+
+}  // namespace vortan
