@@ -3,11 +3,13 @@
 
 namespace vortan {
 
-struct Point {
-  double x = 0;
-  double y = 0;
+template <typename Real>
+struct PointOf {
+  Real x = 0;
+  Real y = 0;
 
-  friend bool operator==(const Point&, const Point&) = default;
+  friend bool operator==(const PointOf&, const PointOf&) = default;
 };
+using Point = PointOf<double>;
 
 }  // namespace vortan
