@@ -36,19 +36,20 @@ class FreeFormatReader {
   std::size_t position() const { return position_; }
 
  private:
-  enum class Kind { number, text, fileName };
-  FreeValue nextToken(Kind kind, std::string_view& token, bool& quoted);
+  // Passes separators; `read` when a value begins at the new position.
+  FreeValue findValue(bool fileName);
+  bool readRepeats();
+  bool atSeparator(bool slashSeparates) const;
   template <typename Number>
   FreeValue nextNumber(Number& value);
-  FreeValue nextText(Kind kind, std::string& value);
+  FreeValue nextText(bool fileName, std::string& value);
 
   std::string_view text_;
   std::size_t position_ = 0;
-  std::string_view repeated_;  // the value of a running "n*value"
-  std::int64_t repeats_ = 0;
-  bool repeatedQuoted_ = false;
-  bool afterComma_ = true;  // a comma here stands behind an empty value
-  bool ended_ = false;      // "/" was met
+  std::size_t repeated_ = 0;  // where the value of a running "n*value" begins
+  std::int64_t repeats_ = 0;  // how often it is still to be read
+  bool afterComma_ = true;    // a comma here stands behind an empty value
+  bool ended_ = false;        // "/" was met
 };
 
 // Reads one value into each variable. True when the text held them all; an empty value counts and

@@ -1,0 +1,129 @@
+#include "common/text/free_format.h"
+
+#include <charconv>
+#include <cmath>
+#include <limits>
+
+#include "common/text/numbers.h"
+
+namespace vortan {
+namespace {
+
+constexpr bool isBlank(char c) { return c == ' ' || c == '\t' || c == '\r' || c == '\n'; }
+constexpr bool isDigit(char c) { return c >= '0' && c <= '9'; }
+
+const char* parse(const char* begin, const char* end, std::int64_t& value) {
+  const char* digits = begin != end && *begin == '+' ? begin + 1 : begin;
+  if (digits != begin && digits != end && *digits == '-') return begin;
+  const auto result = std::from_chars(digits, end, value);
+  return result.ec == std::errc() ? result.ptr : begin;
+}
+
+const char* parse(const char* begin, const char* end, int& value) {
+  std::int64_t wide = 0;
+  const char* stop = parse(begin, end, wide);
+  if (wide < std::numeric_limits<int>::min() || wide > std::numeric_limits<int>::max())
+    return begin;
+  value = static_cast<int>(wide);
+  return stop;
+}
+
+// A number too large for its type is an error, not infinity, unless infinity is what stands there.
+template <typename Real>
+const char* parse(const char* begin, const char* end, Real& value) {
+  const char* stop = parseNumber(begin, end, value);
+  const bool word = stop != begin && !isDigit(stop[-1]) && stop[-1] != '.';
+  return std::isinf(value) && !word ? begin : stop;
+}
+
+}  // namespace
+
+bool FreeFormatReader::atSeparator(bool slashSeparates) const {
+  if (position_ == text_.size()) return true;
+  const char c = text_[position_];
+  return isBlank(c) || c == ',' || (slashSeparates && c == '/');
+}
+
+bool FreeFormatReader::readRepeats() {
+  std::size_t at = position_;
+  std::int64_t count = 0;
+  for (; at < text_.size() && isDigit(text_[at]) && at - position_ < 18; ++at)
+    count = count * 10 + (text_[at] - '0');
+  if (count == 0 || at == text_.size() || text_[at] != '*') return false;
+  repeats_ = count;
+  repeated_ = at + 1;
+  return true;
+}
+
+FreeValue FreeFormatReader::findValue(bool fileName) {
+  if (ended_) return FreeValue::empty;
+  if (repeats_ == 0) {
+    for (;; ++position_) {
+      while (position_ < text_.size() && isBlank(text_[position_])) ++position_;
+      if (position_ == text_.size()) return FreeValue::end;
+      if (text_[position_] != ',') break;
+      if (afterComma_) {
+        ++position_;
+        return FreeValue::empty;
+      }
+      afterComma_ = true;
+    }
+    afterComma_ = false;
+    if (fileName) return FreeValue::read;
+    if (text_[position_] == '/') {
+      ended_ = true;
+      return FreeValue::empty;
+    }
+    if (!readRepeats()) return FreeValue::read;
+  }
+  --repeats_;
+  position_ = repeated_;
+  return atSeparator(true) ? FreeValue::empty : FreeValue::read;
+}
+
+template <typename Number>
+FreeValue FreeFormatReader::nextNumber(Number& value) {
+  const FreeValue found = findValue(false);
+  if (found != FreeValue::read) return found;
+  const char* begin = text_.data() + position_;
+  Number number{};
+  const char* end = parse(begin, text_.data() + text_.size(), number);
+  if (end == begin) return FreeValue::error;
+  position_ += static_cast<std::size_t>(end - begin);
+  if (!atSeparator(true)) return FreeValue::error;
+  value = number;
+  return FreeValue::read;
+}
+
+FreeValue FreeFormatReader::nextText(bool fileName, std::string& value) {
+  const FreeValue found = findValue(fileName);
+  if (found != FreeValue::read) return found;
+  const char quote = text_[position_];
+  if (quote != '"' && quote != '\'') {
+    const std::size_t begin = position_;
+    while (!atSeparator(!fileName)) ++position_;
+    value.assign(text_.substr(begin, position_ - begin));
+    return FreeValue::read;
+  }
+  std::string text;
+  for (;;) {
+    const std::size_t begin = position_ + 1;
+    const std::size_t end = text_.find(quote, begin);
+    if (end == std::string_view::npos) return FreeValue::error;
+    text += text_.substr(begin, end - begin);
+    position_ = end + 1;
+    if (position_ == text_.size() || text_[position_] != quote) break;
+    text += quote;
+  }
+  value = std::move(text);
+  return FreeValue::read;
+}
+
+FreeValue FreeFormatReader::next(int& value) { return nextNumber(value); }
+FreeValue FreeFormatReader::next(std::int64_t& value) { return nextNumber(value); }
+FreeValue FreeFormatReader::next(float& value) { return nextNumber(value); }
+FreeValue FreeFormatReader::next(double& value) { return nextNumber(value); }
+FreeValue FreeFormatReader::next(std::string& value) { return nextText(false, value); }
+FreeValue FreeFormatReader::nextFileName(std::string& value) { return nextText(true, value); }
+
+}  // namespace vortan
