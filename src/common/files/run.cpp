@@ -10,7 +10,13 @@ namespace vortan {
 const std::string_view versionText = VORTAN_VERSION;
 const std::string_view supportAddress = VORTAN_SUPPORT_ADDRESS;
 
+namespace {
+std::string startedAs;
+}
+const std::string& programPath() { return startedAs; }
+
 int runProgram(int argc, char** argv, void (*run)(const Arguments& arguments)) {
+  startedAs = argv[0];
   int status = 0;
   try {
     run(Arguments(argv + 1, argv + argc));

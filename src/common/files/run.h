@@ -21,6 +21,7 @@ using Arguments = std::vector<std::string>;  // without the program's own name
 // What main() returns: the status that the run ended with. Running out of memory and unexpected
 // exceptions are reported here and give 1.
 int runProgram(int argc, char** argv, void (*run)(const Arguments& arguments));
+const std::string& programPath();  // as the program was started
 
 // Ends the run with its stored status (1 until a program's normal end stores 0), after closing
 // every open unit and the prompt "Press Enter to Close".
