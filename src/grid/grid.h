@@ -1,0 +1,70 @@
+// A grid in memory: its header, its cells and the rules that tie cells to points.
+//
+// Rows and columns count from 0, the southern row and the western column first, so a row lies in
+// one piece: cell (row, column) is values[row * columns + column]. Cell (0, 0) has its lower-left
+// corner at (xll, yll). Cells without data hold noDataValue() and nothing else (see settleNoData),
+// so one exact comparison tells them apart.
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <string>
+#include <vector>
+
+namespace vortan {
+
+struct GridHeader {
+  std::int64_t rows = 0;
+  std::int64_t columns = 0;
+  double xll = -99999.0;
+  double yll = -99999.0;
+  double dx = 0.0;
+  double dy = 0.0;
+  double noData = -999.0;
+
+  std::int64_t cellCount() const { return rows * columns; }
+  float noDataValue() const { return static_cast<float>(noData); }
+};
+
+struct Grid : GridHeader {
+  std::string name;  // as it was opened
+  std::vector<float> values;
+
+  Grid() = default;
+  // Every cell holds `value`.
+  Grid(const GridHeader& header, float value)
+      : GridHeader(header), values(static_cast<std::size_t>(header.cellCount()), value) {}
+
+  std::span<float> row(std::int64_t row) { return {values.data() + row * columns, width()}; }
+  std::span<const float> row(std::int64_t row) const {
+    return {values.data() + row * columns, width()};
+  }
+  float at(std::int64_t row, std::int64_t column) const {
+    return values[static_cast<std::size_t>(row * columns + column)];
+  }
+  float& at(std::int64_t row, std::int64_t column) {
+    return values[static_cast<std::size_t>(row * columns + column)];
+  }
+
+ private:
+  std::size_t width() const { return static_cast<std::size_t>(columns); }
+};
+
+// Gives the grid one no-data value that can be compared and written: the given one, or its own when
+// that is a common number, else -999. Cells that hold the old value or NaN take it.
+void settleNoData(Grid& grid);
+void settleNoData(Grid& grid, double noData);
+
+// Which cell belongs to a point? Two rules are in use. Both may give a cell outside the grid, which
+// holdsCell tells; only dx is used, as cells are square.
+struct Cell {
+  std::int64_t row;
+  std::int64_t column;
+};
+// The cell in which the point lies. A point on an edge belongs to the cell north or east of it.
+Cell cellAround(const GridHeader& grid, double x, double y);
+// The cell whose north-east corner is nearest to the point, halves going away from zero.
+Cell cellWithNearestCorner(const GridHeader& grid, double x, double y);
+bool holdsCell(const GridHeader& grid, Cell cell);
+
+}  // namespace vortan

@@ -1,0 +1,31 @@
+// The one way in: reads a grid for an operation, with all its lines for the user.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "grid/grid.h"
+
+namespace vortan::cellmorph {
+
+struct ReadSteps {
+  // Lines "Allocating <n>Kb memory for <text>...", shown once the grid's size is known.
+  std::vector<std::string_view> memoryFor;
+  // Shown with the grid's name before its values are read: "Reading: ".
+  std::string_view announcement;
+  // The grid must have the same rows, columns, origin and cell size as this one, and its cells
+  // without data take this one's no-data value.
+  const Grid* matching = nullptr;
+  // It must have the same no-data value, too.
+  bool sameNoData = false;
+};
+
+Grid readGrid(const std::string& name, const ReadSteps& steps = {});
+
+void printMemory(const GridHeader& grid, std::string_view text);
+
+// Ends the run with a line for every difference.
+void check_grids_match(const GridHeader& a, const GridHeader& b);
+
+}  // namespace vortan::cellmorph

@@ -1,0 +1,58 @@
+#include "tools/cellmorph/operations.h"
+
+#include "common/gis/exits.h"
+#include "common/text/text.h"
+#include "tools/cellmorph/options.h"
+
+namespace vortan::cellmorph {
+namespace {
+
+struct Entry {
+  Operation operation;
+  void (*run)(const Settings& settings);  // nullptr: not available
+};
+
+// In the order in which they are tried.
+constexpr Entry entries[] = {
+    {Operation::maximum, nullptr},          // -max
+    {Operation::minimum, nullptr},          // -min
+    {Operation::convertLayers, nullptr},    // -conv-gis
+    {Operation::convert, nullptr},          // -conv
+    {Operation::difference, nullptr},       // -dif
+    {Operation::count, nullptr},            // -count, also with -cd
+    {Operation::cutOff, nullptr},           // -cd
+    {Operation::transform, nullptr},        // -trans_m, -trans_c
+    {Operation::floodExtent, nullptr},      // -fe
+    {Operation::fuzzy, nullptr},            // -fuzzy
+    {Operation::resize, nullptr},           // -resize
+    {Operation::classify, nullptr},         // -classify
+    {Operation::histogram, nullptr},        // -histogram
+    {Operation::calibration, nullptr},      // -cp
+    {Operation::longProfile, nullptr},      // -lp
+    {Operation::breaklines, nullptr},       // -brkline
+    {Operation::linesToPolygons, nullptr},  // -linetopolygon
+    {Operation::crossSections, nullptr},    // -xs
+    {Operation::channels, nullptr},         // -egc
+    {Operation::nodalAreas, nullptr},       // -na
+    {Operation::multiply, nullptr},         // -multiply
+    {Operation::points, nullptr},           // -xyz
+    {Operation::trim, nullptr},             // -trim
+    {Operation::damages, nullptr},          // -damages
+    {Operation::rainfall, nullptr},         // -rf
+    {Operation::remap, nullptr},            // -remap
+    {Operation::statistics, nullptr},       // -stat...
+};
+
+}  // namespace
+
+void runOperation(const Settings& settings) {
+  for (const Entry& entry : entries) {
+    if (!settings.asksFor(entry.operation)) continue;
+    if (!entry.run)
+      endRunWithMessage(joined("ERROR - Option -", optionOf(entry.operation),
+                               " is not available in this version."));
+    return entry.run(settings);
+  }
+}
+
+}  // namespace vortan::cellmorph

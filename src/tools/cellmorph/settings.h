@@ -1,0 +1,113 @@
+// What the command line asks for. Filled once (options.h, preparation.h), then only read.
+#pragma once
+
+#include <bitset>
+#include <optional>
+#include <string>
+#include <vector>
+
+namespace vortan::cellmorph {
+
+// What a run can do. It does one of these; operations.cpp says which, when several are asked for.
+enum class Operation {
+  maximum,
+  minimum,
+  convertLayers,
+  convert,
+  difference,
+  cutOff,
+  transform,
+  floodExtent,
+  fuzzy,
+  count,
+  resize,
+  classify,
+  histogram,
+  calibration,
+  longProfile,
+  breaklines,
+  linesToPolygons,
+  crossSections,
+  channels,
+  nodalAreas,
+  multiply,
+  points,
+  trim,
+  damages,
+  rainfall,
+  remap,
+  statistics,
+  none
+};
+
+enum class ResizeMethod { average, minimum, maximum };
+enum class Interpolation { idw = 2, tin = 3 };
+
+struct Settings {
+  std::bitset<static_cast<std::size_t>(Operation::none)> operations;
+  int operationCount = 0;  // options that chose one, the transform and the statistics aside
+  bool asksFor(Operation operation) const {
+    return operations[static_cast<std::size_t>(operation)];
+  }
+
+  // Inputs and outputs.
+  std::vector<std::string> inputNames;  // as typed
+  std::vector<std::string> inputFiles;  // the files they stand for: what operations read
+  std::string outputName;               // blank without -out
+  bool outputIsThirdName = false;       // it was the third name typed, not -out
+  bool asc = false, flt = false, tif = false, gpkg = false, nc = false, cog = false;
+  bool formatGiven = false;                // by an option or by the extension of -out
+  std::vector<std::string> createOptions;  // for every gridWriteHeader
+  std::vector<std::string> writeOptions;   // for every gridWriteFromArray_real4
+  std::vector<std::string> creationArgs;   // -CO as typed
+  std::vector<std::string> openArgs;       // -OO as typed
+  std::string projection;                  // -a_srs
+  std::optional<float> noData;             // -ndv
+  int decimals = 3;
+  bool batch = false;
+  bool timeit = false;
+
+  // Of single operations.
+  bool noSourceGrid = false;  // -src
+  float cutOff = 0.0F;
+  int resizeFactor = 0;
+  ResizeMethod resizeMethod = ResizeMethod::average;
+  float multiplier = 1.0F;     // -trans_m
+  float addedValue = 0.0F;     // -trans_c
+  std::string classesFile;     // -classify, -histogram
+  bool colours = false;        // -RGB
+  bool classifiedAsc = false;  // -grc
+  bool noWetDry = false;
+  bool change = false;
+  bool check = false;
+  float cpsd = 1000.0F;                    // calibration points: search distance
+  float cpmm = 100.0F;                     // and that of the lowest and highest value
+  float lpmd = 100.0F;                     // long profiles: distance between vertices
+  std::string pointLayer;                  // -cp
+  std::string configurationFile;           // -config
+  std::string profileLayer;                // -lp
+  std::string breaklineLayer;              // -brkline, first of -linetopolygon
+  std::string breaklinePointLayer;         // second of -linetopolygon
+  std::string sectionLayer;                // -xs
+  std::string branchLayer;                 // -branch
+  std::vector<std::string> materialFiles;  // -mat
+  std::optional<float> defaultN;           // -default_n
+  std::string regionLayer;                 // -na
+  std::string trimLayer;                   // -trim
+  std::string waterLevelGrid;              // -wl, also the first of inputNames
+  std::string demGrid;                     // -dem
+  std::string extentGrid;                  // -ext
+  std::optional<Interpolation> interpolation;
+  int idwPoints = 0;                    // -idw_npt
+  float freeboard = 0.0F;               // -fb
+  std::optional<float> bufferDistance;  // -bd
+
+  // Statistics.
+  bool statMin = false, statMax = false, statMean = false, statMedian = false, statFrac = false;
+  bool statAll = false;    // these five
+  bool allRanks = false;   // -statRankAll
+  std::vector<int> ranks;  // -statRank<n>
+  bool closest = false;    // -closest
+};
+
+}  // namespace vortan::cellmorph
