@@ -210,8 +210,45 @@ const char* parseWord(const char* begin, const char* end, Real& value) {
   return begin;
 }
 
+// Powers of ten that double precision holds exactly.
+constexpr double exactPowers[] = {1e0,  1e1,  1e2,  1e3,  1e4,  1e5,  1e6,  1e7,  1e8, 1e9,
+                                  1e10, 1e11, 1e12, 1e13, 1e14, 1e15, 1e16, 1e17, 1e18};
+
+// Most numbers have few digits and no exponent. Their digits and their power of ten are exact in
+// double precision, so one division rounds correctly. nullptr: not such a number.
+template <typename Real>
+const char* parseShortNumber(const char* at, const char* end, Real& value) {
+  const bool negative = at != end && *at == '-';
+  if (at != end && (*at == '-' || *at == '+')) ++at;
+  std::uint64_t digits = 0;
+  const auto takeDigits = [&] {
+    const char* const from = at;
+    for (; at != end && isDigit(*at); ++at)
+      digits = digits * 10 + static_cast<std::uint64_t>(*at - '0');
+    return at - from;
+  };
+  std::ptrdiff_t count = takeDigits();
+  std::ptrdiff_t decimals = 0;
+  if (at != end && *at == '.') {
+    ++at;
+    decimals = takeDigits();
+    count += decimals;
+  }
+  if (count == 0 || count > 18 || digits > std::uint64_t{1} << 53) return nullptr;
+  if (at != end && (isNumberOrWord(*at) || *at == '+' || *at == '-')) return nullptr;
+  const double found = static_cast<double>(digits) / exactPowers[decimals];
+  if constexpr (sizeof(Real) == sizeof(float)) {
+    // Right between two neighbours in single precision: the next digits would decide.
+    constexpr std::uint64_t lowBits = (std::uint64_t{1} << 29) - 1;
+    if ((std::bit_cast<std::uint64_t>(found) & lowBits) == std::uint64_t{1} << 28) return nullptr;
+  }
+  value = static_cast<Real>(negative ? -found : found);
+  return at;
+}
+
 template <typename Real>
 const char* parseReal(const char* begin, const char* end, Real& value) {
+  if (const char* stop = parseShortNumber(begin, end, value)) return stop;
   std::string token;
   const char* stop = scanNumber(begin, end, token);
   if (!stop) return parseWord(begin, end, value);
