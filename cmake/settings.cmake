@@ -19,6 +19,10 @@ endif()
 
 add_library(vortan_settings INTERFACE)
 target_compile_options(vortan_settings INTERFACE -Wall -Wextra -Wconversion -Wshadow -Werror)
+if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
+  # GCC 12 takes the assignment of a short literal to a std::string for an overlapping copy.
+  target_compile_options(vortan_settings INTERFACE -Wno-restrict)
+endif()
 if(VORTAN_SANITIZE)
   target_compile_options(vortan_settings INTERFACE
     -fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer)

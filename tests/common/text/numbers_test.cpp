@@ -113,5 +113,112 @@ TEST(Numbers, TextIsReadToTheLastBit) {
   }
 }
 
+TEST(Numbers, DecimalsByMagnitude) {
+  const struct {
+    std::string result;
+    std::string_view expected;
+  } cases[] = {
+      {strFromReal(0.005f), "0.005"},
+      {strFromReal(0.01f), "0.01"},
+      {strFromReal(0.012345678f), "0.01235"},
+      {strFromReal(0.1f), "0.1"},
+      {strFromReal(999.96f), "1000."},
+      {strFromReal(1234.4f), "1234."},
+      {strFromReal(-0.5f), "-0.5"},
+      {strFromReal(0), "0."},
+      {strFromReal(100), "100."},
+      {strFromReal(1e25f), "1e+25"},
+      {strFromRealFine(0.5f), "0.5"},
+      {strFromRealFine(12.3456f), "12.34560013"},
+      {strFromDouble(0.1), "0.1"},
+      {strFromDouble(123456789), "123456789."},
+      {strFromDouble(1234.5678901234), "1234.56789"},
+      {strFromDouble(NAN), "nan"},
+      {strFromRealDp(1, 0), "1."},
+      {strFromRealDp(2.5f, 3), "2.500"},
+      {strFromDoubleDp(12345678901234568.0, 3), "1.2345678901234568e+16"},
+      {strFromDoubleDp(123456, 15), "123456"},
+      {strFromRealPadded(1.5f, 2, 6), "001.50"},
+      {strFromRealPadded(-1.5f, 2, 6), "0-1.50"},
+      {strFromInt(INT32_MIN), "-2147483648"},
+      {strFromInt8(INT64_MIN), "-9223372036854775808"},
+      {strFromIntPadded(42, 5), "00042"},
+      {strFromIntPadded(42, 25), "00000000000000000042"},
+      {strFromIntPadded(-42, 5), "-42"},
+      {strFromIntPadded(42, 0), "42"},
+      {shortestText(0.1f), "0.1"},
+      {shortestText(100000.0), "100000"},
+      {shortestText(1e16), "1e+16"},
+      {shortestText(1e-5), "1e-05"},
+      {shortestText(-0.0001), "-0.0001"},
+  };
+  for (const auto& c : cases) EXPECT_EQ(c.result, c.expected);
+}
+
+TEST(Numbers, OneValueOfAText) {
+  int whole = -1;
+  EXPECT_FALSE(strReadInt("", whole));
+  EXPECT_FALSE(strReadInt("/5", whole));
+  EXPECT_FALSE(strReadInt("1.5", whole));
+  EXPECT_EQ(whole, -1);
+  EXPECT_TRUE(strReadInt(" 17 ", whole));
+  EXPECT_EQ(whole, 17);
+  EXPECT_TRUE(strReadInt("12 abc", whole));
+  EXPECT_EQ(whole, 12);
+  double real = -1;
+  EXPECT_FALSE(strReadDouble("abc", real));
+  EXPECT_TRUE(strReadDouble("17,5", real));
+  EXPECT_EQ(real, 17);
+}
+
+TEST(Numbers, FieldsOfALine) {
+  const struct {
+    int number;
+    bool good;
+    float expected;
+  } cases[] = {{0, true, 1.5f}, {1, true, 1.5f}, {2, true, 2},    {3, false, 0},
+               {4, false, 0},   {5, false, 0},   {6, true, 1000}, {7, false, 0}};
+  for (const auto& c : cases) {
+    float value = -1;
+    EXPECT_EQ(strCsvFieldReal("1.5,2,abc,,1 2, 1e3 ", c.number, value), c.good) << c.number;
+    EXPECT_EQ(value, c.expected) << c.number;
+  }
+  int whole = -1;
+  EXPECT_TRUE(strCsvFieldInt("a, 2", 2, whole));
+  EXPECT_EQ(whole, 2);
+  EXPECT_FALSE(strCsvFieldInt("1.5", 1, whole));
+  EXPECT_EQ(whole, 0);
+}
+
+TEST(Numbers, Tests) {
+  EXPECT_TRUE(strLooksNumeric("   .5") && strLooksNumeric("") && strLooksNumeric("-x"));
+  EXPECT_FALSE(strLooksNumeric("+5"));
+  EXPECT_TRUE(strIsDigits(" 0042 "));
+  EXPECT_FALSE(strIsDigits("4 2") || strIsDigits(" "));
+  const struct {
+    std::string_view line;
+    int expected;
+  } cases[] = {{"1, 2 3", 3}, {"1,,2", 3},      {",1", 1}, {"1 2 ! note", 2},
+               {"1 2 x", -2}, {"1 , 2\t3#", 3}, {"x", 0},  {"", 0}};
+  for (const auto& c : cases) EXPECT_EQ(strCountNumbers(c.line), c.expected) << c.line;
+}
+
+TEST(Numbers, FixedFields) {
+  std::string line;
+  appendFixed(line, 1.25, 8, 2);
+  appendFixed(line, -1234.5678, 8, 3);  // needs 9 characters
+  appendFixed(line, 42, 2);             // fills its field: a blank keeps it apart
+  appendFixed(line, 7, 4);
+  line += ',';
+  appendFixed(line, 123456.0, 4, 1);
+  appendFixed(line, 12.0, 5, 0);
+  appendFixed(line, NAN, 5, 2);
+  appendFixed(line, -INFINITY, 5, 2);
+  EXPECT_EQ(line, "    1.25 -1234.568 42   7,123456.0  12.  nan -inf");
+  line = "T";
+  appendFixed(line, 5, 0);
+  EXPECT_EQ(line, "T5");
+}
+
 }  // namespace
 }  // namespace vortan
