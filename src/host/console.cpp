@@ -1,21 +1,42 @@
 #include "host/console.h"
 
+#include <cerrno>
 #include <cstdio>
+#include <cstring>
 
 namespace vortan {
 
-void consoleWrite(std::string_view text) { std::fwrite(text.data(), 1, text.size(), stdout); }
+namespace {
 
-void consoleFlush() { std::fflush(stdout); }
+int firstFailure = 0;  // of writing, as errno
+
+void note(bool written) {
+  if (!written && firstFailure == 0) firstFailure = errno;
+}
+
+}  // namespace
+
+void consoleWrite(std::string_view text) {
+  note(std::fwrite(text.data(), 1, text.size(), stdout) == text.size());
+}
+
+void consoleFlush() { note(std::fflush(stdout) == 0); }
+
+bool consoleIsWhole(std::string& reason) {
+  consoleFlush();
+  if (firstFailure == 0 || firstFailure == EPIPE) return true;
+  reason = std::strerror(firstFailure);
+  return false;
+}
 
 void consoleError(std::string_view line) {
-  std::fflush(stdout);
+  consoleFlush();
   std::fwrite(line.data(), 1, line.size(), stderr);
   std::fputc('\n', stderr);
 }
 
 bool consoleReadLine(std::string& line) {
-  std::fflush(stdout);
+  consoleFlush();
   line.clear();
   int character;
   while ((character = std::getchar()) != EOF && character != '\n') {

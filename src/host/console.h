@@ -10,6 +10,9 @@ namespace vortan {
 void consoleWrite(std::string_view text);
 // Shows what was written so far. Needed only before long work on an unfinished line.
 void consoleFlush();
+// False, with the system's reason, when text was lost. A reader who went away (`| head`) loses
+// nothing that he wants.
+bool consoleIsWhole(std::string& reason);
 void consoleError(std::string_view line);
 // The next line of the user's input, without its end. False when input has ended.
 bool consoleReadLine(std::string& line);

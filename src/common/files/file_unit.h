@@ -28,6 +28,7 @@ class FileUnit {
   // up.
   bool close();
   bool isOpen() const;
+  bool isOutput() const;
   const std::string& name() const;
   const std::string& error() const;
 
@@ -46,7 +47,7 @@ class FileUnit {
 
   void write(std::string_view bytes);
   void writeLine(std::string_view line);
-  // Replaces bytes that were already written; the position stays where it was.
+  // Replaces bytes that were already written; the position stays where it was. Not for `append`.
   void patch(std::int64_t position, std::string_view bytes);
 
  private:

@@ -13,7 +13,6 @@ namespace vortan {
 // Echoes what it opens, corrects letter case, asks for a missing name, creates missing folders and
 // retries locked files. The unit is 0 afterwards when nothing was opened; the name is the one that
 // was opened in the end.
-void ENTEX_OPEN(int& unit, std::string& name, std::string_view mode, std::string_view label,
-                int logUnit);
+void ENTEX_OPEN(int& unit, std::string& name, std::string_view mode, std::string_view label);
 
 }  // namespace vortan

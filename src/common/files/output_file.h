@@ -2,8 +2,10 @@
 //
 // The bytes go to a temporary name in the same folder, which takes the final name at commit(). When
 // the object ends without it, the run has failed: the temporary file goes and an older file of that
-// name stays. So an output may have the name of an input that is still being read. A name that is
-// no regular file ("/dev/stdout") is written directly.
+// name stays. So an output may have the name of an input that is still being read.
+//
+// Written directly: a name that is no regular file ("/dev/stdout"); a .log, which is read while it
+// grows and tells why a run failed; a file in a folder that takes no new ones.
 #pragma once
 
 #include <string>
@@ -26,13 +28,31 @@ class OutputFile {
   bool commit(std::string& reason);
 
  private:
+  void giveUp();
+
   std::string name_;
-  std::string writeName_;
+  std::string target_;     // the file behind the name, which may be a symbolic link
+  std::string writeName_;  // equal to the target when it is written directly
 };
+
+// While one exists, the run is ending because it failed: commit() drops the output and reports no
+// error. So layers and units can be closed in the usual way without replacing anything.
+class OutputsGivenUp {
+ public:
+  explicit OutputsGivenUp(bool givenUp);
+  ~OutputsGivenUp();
+  OutputsGivenUp(const OutputsGivenUp&) = delete;
+  OutputsGivenUp& operator=(const OutputsGivenUp&) = delete;
+
+ private:
+  bool before_;
+};
+bool outputsAreGivenUp();
 
 // The name under which this run may write: the given one, or, when an output of the same run
 // already has it, the first free one of "name_2.ext", "name_3.ext" and so on, with a WARNING line.
 // For a set of files (.shp, .dbf, ...) claim the main one and derive the others from the answer.
 std::string claimOutputName(std::string_view name);
+void forgetClaimedNames();  // a new run begins
 
 }  // namespace vortan

@@ -40,6 +40,10 @@ bool pathSame(std::string_view a, std::string_view b);
 std::string pathCommonFolder(std::string_view a, std::string_view b);
 std::string pathRelative(std::string_view reference, std::string_view target);
 
+// The number of files in the folder whose name differs from the given one at most in letter case;
+// `match` is the first of them. Negative when the folder can't be searched.
+int VNFINDFILENOCASE(std::string_view folder, std::string_view name, std::string& match);
+
 // Creates the folder with every missing parent when `create` is set. False when it isn't there
 // afterwards; the message then says why.
 bool pathCreateFolder(std::string_view folder, bool create, std::string& message);
@@ -48,6 +52,8 @@ bool pathCreateFolder(std::string_view folder, bool create, std::string& message
 // in letter case (with a CHECK line, once for each file), else "". Every "is it there" test and
 // every companion file (.prj, .hdr, .mid, .dbf) asks here.
 std::string findInputFile(std::string_view name);
+// The first step alone: the name as given or with "/" for "\", when there is such a file.
+std::string findExactFile(std::string_view name);
 
 // The files that a name with "*" or "?" in its last part stands for, sorted by name without regard
 // to case, folders left out. A name without them stands for itself.

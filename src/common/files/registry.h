@@ -50,16 +50,22 @@ ENTEX_UNIT_REGISTRY& entexRegistry();
 // the tracked ones follow it.
 void ENTEX_INIT(int baseUnit = 0);
 
-// The file behind a unit that is open.
+// The file behind a unit that is open. Take the reference once before a loop.
 FileUnit& fileUnit(int unit);
+// The same before the unit is open; for the opener.
+FileUnit& closedFileUnit(int unit);
 
 // Mode codes: open.h. True when a unit was opened; asks, retries or ends the run before it gives
 // up.
 bool ENTEX_OPEN_FREE_UNIT(int& unit, std::string_view mode, std::string_view name,
                           int recordLength = 4);
+// The unit that is writing a file of this name; 0 when none is.
+int outputUnit(std::string_view name);
 // Closes the unit and sets the variable to 0. A failed write is an ERROR that ends the run.
 void ENTEX_CLOSE_UNIT(int& unit);
 void ENTEX_CLOSE_ALL_UNITS();
+// The same without a word, for the end of a run. False when a file isn't whole.
+bool closeOpenFiles();
 int ENTEX_UNIT_KIND(int unit);
 
 // The eight named units, one for each of a program's standing files.

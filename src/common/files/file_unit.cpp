@@ -1,0 +1,254 @@
+#include "common/files/file_unit.h"
+
+#include <algorithm>
+#include <cstring>
+#include <utility>
+
+#include "common/files/output_file.h"
+#include "host/file.h"
+
+namespace vortan {
+
+namespace {
+constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
+}
+
+// One buffer serves both ways. Reading: [next, end) is unread and the file stands behind it.
+// Writing: [0, end) is unwritten and next == end.
+struct FileUnit::State {
+  static constexpr std::size_t blockSize = 256 * 1024;
+
+  std::string name;
+  std::string error;
+  Access access = Access::read;
+  OutputFile output;
+  File file;
+  std::unique_ptr<char[]> buffer;
+  std::size_t capacity = 0;
+  std::size_t next = 0;
+  std::size_t end = 0;
+  std::size_t lineStart = 0;  // of the last line read
+  std::int64_t offset = 0;    // of the buffer in the file
+  bool writing = false;
+
+  ~State() { flush(); }
+
+  void fail() {
+    if (error.empty()) error = systemReason();
+  }
+
+  void flush() {
+    if (!writing) return;
+    if (error.empty() && !file.write(buffer.get(), end)) fail();
+    offset += static_cast<std::int64_t>(end);
+    next = end = lineStart = 0;
+  }
+
+  // Forgets what was read ahead, so that the file stands where the caller does.
+  void startWriting() {
+    if (writing) return;
+    if (next != end && !file.moveTo(offset + static_cast<std::int64_t>(next))) fail();
+    offset += static_cast<std::int64_t>(next);
+    next = end = lineStart = 0;
+    writing = true;
+  }
+
+  void startReading() {
+    if (!writing) return;
+    flush();
+    writing = false;
+  }
+
+  void makeRoom(std::size_t kept) {
+    if (kept < capacity / 2) return;
+    const std::size_t larger = std::max(blockSize, capacity * 2);
+    std::unique_ptr<char[]> room(new char[larger]);
+    if (kept > 0) std::memcpy(room.get(), buffer.get(), kept);
+    buffer = std::move(room);
+    capacity = larger;
+  }
+
+  // Reads the next block behind the bytes from lineStart on. False at the end of the file.
+  bool fill() {
+    if (!error.empty()) return false;
+    const std::size_t kept = end - lineStart;
+    if (lineStart > 0) std::memmove(buffer.get(), buffer.get() + lineStart, kept);
+    offset += static_cast<std::int64_t>(lineStart);
+    next -= lineStart;
+    end = kept;
+    lineStart = 0;
+    makeRoom(kept);
+    const std::int64_t got = file.read(buffer.get() + end, capacity - end);
+    if (got < 0) fail();
+    if (got <= 0) return false;
+    end += static_cast<std::size_t>(got);
+    return true;
+  }
+};
+
+FileUnit::FileUnit() = default;
+FileUnit::FileUnit(FileUnit&&) noexcept = default;
+FileUnit& FileUnit::operator=(FileUnit&&) noexcept = default;
+FileUnit::~FileUnit() = default;
+
+bool FileUnit::open(std::string_view name, Access access) {
+  state_ = std::make_unique<State>();
+  State& s = *state_;
+  s.name = name;
+  s.access = access;
+  s.writing = access == Access::replace || access == Access::append;
+  std::string path = s.name;
+  if (access == Access::replace) {
+    s.output = OutputFile(name);
+    path = s.output.writeName();
+  }
+  constexpr File::Mode modes[] = {File::Mode::read, File::Mode::replace, File::Mode::append,
+                                  File::Mode::update};
+  if (!s.file.open(path, modes[static_cast<int>(access)])) {
+    s.fail();
+    s.output = OutputFile();
+    return false;
+  }
+  if (access == Access::append) s.offset = s.file.size();
+  return true;
+}
+
+bool FileUnit::close() {
+  if (!isOpen()) return true;
+  State& s = *state_;
+  s.flush();
+  if (!s.file.close()) s.fail();
+  s.buffer.reset();
+  OutputFile output = std::move(s.output);
+  return s.error.empty() && output.commit(s.error);
+}
+
+bool FileUnit::isOpen() const { return state_ && state_->file.isOpen(); }
+
+bool FileUnit::isOutput() const { return isOpen() && state_->access != Access::read; }
+
+const std::string& FileUnit::name() const {
+  static const std::string none;
+  return state_ ? state_->name : none;
+}
+
+const std::string& FileUnit::error() const {
+  static const std::string none;
+  return state_ ? state_->error : none;
+}
+
+bool FileUnit::readLine(std::string_view& line) {
+  State& s = *state_;
+  s.startReading();
+  s.lineStart = s.next;
+  const char* lineEnd = nullptr;
+  std::size_t searched = 0;  // characters of the line without an end among them
+  for (;;) {
+    const std::size_t length = s.end - s.lineStart;
+    if (length > searched) {
+      lineEnd = static_cast<const char*>(
+          std::memchr(s.buffer.get() + s.lineStart + searched, '\n', length - searched));
+    }
+    if (lineEnd) break;
+    searched = length;
+    if (!s.fill()) break;
+  }
+  const char* begin = s.buffer.get() + s.lineStart;
+  if (!lineEnd) {
+    if (searched == 0) return false;
+    lineEnd = begin + searched;
+    s.next = s.end;
+  } else {
+    s.next = static_cast<std::size_t>(lineEnd - s.buffer.get()) + 1;
+  }
+  if (lineEnd > begin && lineEnd[-1] == '\r') --lineEnd;
+  line = std::string_view(begin, static_cast<std::size_t>(lineEnd - begin));
+  if (s.offset + static_cast<std::int64_t>(s.lineStart) == 0 && line.starts_with(byteOrderMark)) {
+    line.remove_prefix(byteOrderMark.size());
+  }
+  return true;
+}
+
+void FileUnit::stepBack() { state_->next = state_->lineStart; }
+
+bool FileUnit::atEnd() {
+  state_->startReading();
+  return state_->next == state_->end && !state_->fill();
+}
+
+std::size_t FileUnit::read(void* bytes, std::size_t count) {
+  State& s = *state_;
+  s.startReading();
+  char* out = static_cast<char*>(bytes);
+  std::size_t missing = count;
+  while (missing > 0) {
+    if (s.next == s.end) {
+      s.lineStart = s.next;
+      if (!s.fill()) break;
+    }
+    const std::size_t part = std::min(missing, s.end - s.next);
+    std::memcpy(out, s.buffer.get() + s.next, part);
+    s.next += part;
+    out += part;
+    missing -= part;
+  }
+  s.lineStart = s.next;
+  return count - missing;
+}
+
+std::int64_t FileUnit::size() {
+  return state_->writing ? std::max(state_->file.size(), position()) : state_->file.size();
+}
+
+std::int64_t FileUnit::position() const {
+  return state_->offset + static_cast<std::int64_t>(state_->next);
+}
+
+void FileUnit::moveTo(std::int64_t position) {
+  State& s = *state_;
+  s.flush();
+  if (position >= s.offset && position <= s.offset + static_cast<std::int64_t>(s.end)) {
+    s.next = static_cast<std::size_t>(position - s.offset);
+  } else {
+    if (!s.file.moveTo(position)) s.fail();
+    s.offset = position;
+    s.next = s.end = 0;
+  }
+  s.lineStart = s.next;
+}
+
+void FileUnit::write(std::string_view bytes) {
+  State& s = *state_;
+  s.startWriting();
+  s.makeRoom(0);
+  if (bytes.size() > s.capacity - s.end) {
+    s.flush();
+    if (bytes.size() >= s.capacity) {
+      if (s.error.empty() && !s.file.write(bytes.data(), bytes.size())) s.fail();
+      s.offset += static_cast<std::int64_t>(bytes.size());
+      return;
+    }
+  }
+  std::memcpy(s.buffer.get() + s.end, bytes.data(), bytes.size());
+  s.next = s.end += bytes.size();
+}
+
+void FileUnit::writeLine(std::string_view line) {
+  write(line);
+  write("\n");
+}
+
+void FileUnit::patch(std::int64_t position, std::string_view bytes) {
+  State& s = *state_;
+  s.startWriting();
+  const std::int64_t inBuffer = position - s.offset;
+  if (inBuffer >= 0 &&
+      inBuffer + static_cast<std::int64_t>(bytes.size()) <= static_cast<std::int64_t>(s.end)) {
+    std::memcpy(s.buffer.get() + inBuffer, bytes.data(), bytes.size());
+    return;
+  }
+  s.flush();
+  if (s.error.empty() && !s.file.writeAt(position, bytes.data(), bytes.size())) s.fail();
+}
+
+}  // namespace vortan

@@ -1,0 +1,235 @@
+#include "common/files/open.h"
+
+#include "common/files/paths.h"
+#include "common/files/questions.h"
+#include "common/files/registry.h"
+#include "common/files/run.h"
+#include "common/messages/messages.h"
+#include "common/text/conversion.h"
+#include "common/text/numbers.h"
+#include "common/text/text.h"
+#include "host/console.h"
+
+namespace vortan {
+
+namespace {
+
+using Access = FileUnit::Access;
+
+struct Mode {
+  std::string_view code;
+  Access access;
+  bool mustExist = false;
+};
+constexpr Mode modes[] = {
+    {"I ", Access::read},    {"UI", Access::read},    {"BI", Access::read},
+    {"BE", Access::read},    {"DI", Access::read},    {"DE", Access::read},
+    {"SI", Access::read},    {"O ", Access::replace}, {"F ", Access::replace},
+    {"UO", Access::replace}, {"BO", Access::replace}, {"BN", Access::replace},
+    {"SO", Access::replace}, {"LL", Access::replace}, {"A ", Access::append},
+    {"AB", Access::append},  {"S ", Access::update},  {"SB", Access::update},
+    {"SE", Access::update},  {"IO", Access::update},  {"DX", Access::update, true},
+};
+
+const Mode* findMode(std::string_view code) {
+  for (const Mode& mode : modes) {
+    if (strTrimRight(mode.code) == strTrimRight(code)) return &mode;
+  }
+  return nullptr;
+}
+
+using Kind = Question::Kind;
+
+// What became of one attempt. The last happens only inside an embedding program that keeps the run
+// alive when the user wants to end it.
+enum class Outcome { open, again, givenUp };
+
+Outcome afterwards(Reply reply) { return reply == Reply::end ? Outcome::givenUp : Outcome::again; }
+
+std::string caption() {
+  return joined(entexRegistry().programName, " ", entexRegistry().simulationName);
+}
+
+void echo(std::string_view text) {
+  if (entexRegistry().echoAll || entexRegistry().echoToConsole) print(text);
+}
+
+void showSuccess(int unit) {
+  std::string text = "OK.  File Unit:";
+  appendFixed(text, unit, 4);
+  echo(text + "\n");
+  noteInLog(text);
+}
+
+void prepareName(std::string& name, Access access) {
+  name = pathCollapseDoubledSeparators(strTrim(name));
+  const std::string extension = pathExtension(name);
+  if (extension == ".log") return;
+  const bool usesInputDrive = access == Access::read || extension.starts_with(".xf");
+  const ENTEX_UNIT_REGISTRY& registry = entexRegistry();
+  pathSetDrive(name, usesInputDrive ? registry.inputDrive : registry.outputDrive);
+}
+
+Outcome askForName(std::string& name, std::string_view label) {
+  const std::string prompt =
+      label.empty() ? "\nCheck file exists and press enter or enter another file name: "
+                    : joined("What is the ", label, " file name? ");
+  std::string answer;
+  const Reply reply = ask(
+      {Kind::text, prompt, joined("File or path does not exist or could not be accessed: ", name),
+       joined(entexRegistry().programName, " FILE and/or path\n", name, "\ndoes not exist."),
+       BoxStyle::retryCancel, caption()},
+      &answer);
+  if (!strIsBlank(answer)) {
+    name = strTrim(answer);
+  } else if (!entexRegistry().messageBoxMode) {
+    printLine("\nNo file name entered.  Trying file again...");
+  }
+  return afterwards(reply);
+}
+
+// ---- Input
+
+// The file as it is called on the disk; "" when there is none.
+std::string findNamedInput(const std::string& name) {
+  std::string found = findExactFile(name);
+  if (!found.empty() || !entexRegistry().checkInputCase) return found;
+  printLine();
+  announce(joined("Searching for case-insensitive match: ", name));
+  found = findInputFile(name);
+  if (!found.empty()) return found;
+  const int count = VNFINDFILENOCASE(pathFolder(name), pathFileName(name), found);
+  if (count <= 0) {
+    announce("   None found.");
+    return {};
+  }
+  msgWrite(1, joined("ERROR 0126 - For file ", name, " there are ", strFromInt(count),
+                     " case insensitive matches."));
+  do_exit();
+  return {};
+}
+
+// Text in a form that no program here can read: two bytes for each character.
+bool isWideText(std::string_view line) {
+  return line.starts_with("\xFF\xFE") || line.starts_with("\xFE\xFF");
+}
+
+void checkEncoding(FileUnit& file) {
+  std::string_view line;
+  if (!file.readLine(line)) return;
+  if (isWideText(line)) {
+    msgWrite(1,
+             "WARNING 0629 - File contains non ANSI characters.  Ensure that file is saved in ANSI "
+             "encoding not some version of UTF.");
+  } else if (!isUtf8(line)) {
+    msgWrite(1,
+             "WARNING 0629 - File contains characters that are not UTF-8.  They are taken for "
+             "ANSI (Latin-1).");
+  }
+  file.rewind();
+}
+
+Outcome openInput(FileUnit& file, int unit, std::string& name, const Mode& mode,
+                  std::string_view label) {
+  const std::string found = findNamedInput(name);
+  if (!found.empty() && file.open(found, Access::read)) {
+    name = found;
+    showSuccess(unit);
+    if (mode.code == "I ") checkEncoding(file);
+    return Outcome::open;
+  }
+  printLine();
+  announce(joined("ERROR 0008 - \"", name, "\" cannot be found or opened."));
+  if (!found.empty()) announce(joined("             ", file.error(), "."));
+  if (strHasNonAscii(name)) {
+    printLine();
+    announce(
+        "If there are special characters in the file path, please ensure you are using UTF-8 "
+        "encoding.");
+  }
+  return askForName(name, label);
+}
+
+// ---- Output
+
+Outcome askToCloseOther(int other, std::string& name, std::string_view label) {
+  const Reply reply =
+      ask({Kind::yesOrNo, joined("\n", name, " is already open, close it? "),
+           joined("File is already open and could not be accessed: ", name),
+           joined(entexRegistry().programName, " file\n", name, "\nis already open.  Close it?"),
+           BoxStyle::yesNo, caption()});
+  if (reply == Reply::no) return askForName(name, label);
+  if (reply == Reply::yes) ENTEX_CLOSE_UNIT(other);
+  return afterwards(reply);
+}
+
+Outcome askToFreeFile(const std::string& name, const std::string& reason) {
+  const bool exists = !findExactFile(name).empty();
+  return afterwards(
+      ask({Kind::retry,
+           joined("Can't open: \n", name, "\n", reason,
+                  "\nAnother application or user maybe using it,\n"
+                  "   or the file's folder does not exist.\n"
+                  "If so, close the file or create file path.\n\nPress Enter to Continue\n"),
+           joined(exists ? "File is locked by another application and could not be accessed: "
+                         : "File or path does not exist or could not be accessed: ",
+                  name, " (", reason, ")"),
+           "Above file is locked by another application.\n\n"
+           "Close the file in the other application and press Retry.",
+           BoxStyle::retryCancel, caption()}));
+}
+
+Outcome openOutput(FileUnit& file, int unit, std::string& name, const Mode& mode,
+                   std::string_view label) {
+  name = pathNativeSeparators(name);
+  if (const int other = outputUnit(name); other != 0 && mode.access != Access::append) {
+    return askToCloseOther(other, name, label);
+  }
+  entexRegistry().lastOutputName = name;
+  // A missing folder is made once; when the file still can't be opened, the reason lies elsewhere.
+  for (const bool mayCreateFolder : {true, false}) {
+    const bool isThere = !mode.mustExist || !findExactFile(name).empty();
+    if (isThere && file.open(name, mode.access)) {
+      showSuccess(unit);
+      return Outcome::open;
+    }
+    std::string message;
+    if (!mayCreateFolder || !findExactFile(name).empty()) break;
+    pathCreateFolder(pathFolder(name), true, message);
+  }
+  echo(joined("Can't Open: ", name, "\n"));
+  return askToFreeFile(name, file.error());
+}
+
+}  // namespace
+
+void ENTEX_OPEN(int& unit, std::string& name, std::string_view code, std::string_view label) {
+  const Mode* mode = findMode(code);
+  if (!mode) {
+    printLine("  Unrecognised file type ", code, " file ", name);
+    unit = 0;
+    return;
+  }
+  FileUnit& file = closedFileUnit(unit);
+  Outcome outcome = Outcome::again;
+  while (outcome == Outcome::again) {
+    if (strIsBlank(name)) {
+      outcome = askForName(name, label);
+      continue;
+    }
+    prepareName(name, mode->access);
+    const std::string attempt =
+        joined("Trying to open (", mode->code, ") file ", pathNativeSeparators(name), "...");
+    echo("\n" + attempt);
+    noteInLog(attempt);
+    entexRegistry().lastFileName = name;
+    outcome = mode->access == Access::read ? openInput(file, unit, name, *mode, label)
+                                           : openOutput(file, unit, name, *mode, label);
+  }
+  if (outcome == Outcome::givenUp) {
+    announce("FAILED.  No File Unit allocated.");
+    unit = 0;
+  }
+}
+
+}  // namespace vortan

@@ -1,0 +1,214 @@
+#include "common/files/paths.h"
+
+#include <algorithm>
+#include <filesystem>
+
+#include "common/text/text.h"
+
+namespace vortan {
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr std::size_t none = std::string_view::npos;
+
+bool isSeparator(char character) { return character == '/' || character == '\\'; }
+
+bool isLetter(char character) {
+  return (character >= 'a' && character <= 'z') || (character >= 'A' && character <= 'Z');
+}
+
+// Where the file name begins: behind the last separator.
+std::size_t nameStart(std::string_view path) {
+  const std::size_t separator = path.find_last_of("/\\");
+  return separator == none ? 0 : separator + 1;
+}
+
+// The dot of the extension; `none` when the name has no dot.
+std::size_t extensionStart(std::string_view path) {
+  const std::size_t dot = path.rfind('.');
+  return dot != none && dot >= nameStart(path) ? dot : none;
+}
+
+bool hasDrive(std::string_view path) {
+  return path.size() >= 3 && isLetter(path[0]) && path[1] == ':' && isSeparator(path[2]);
+}
+
+}  // namespace
+
+std::string pathFolder(std::string_view path) {
+  return std::string(path.substr(0, nameStart(path)));
+}
+
+std::string pathFileName(std::string_view path) {
+  return std::string(path.substr(nameStart(path)));
+}
+
+std::string pathExtensionKeepCase(std::string_view path) {
+  const std::size_t dot = extensionStart(path);
+  return dot == none ? std::string() : std::string(strTrimRight(path.substr(dot)));
+}
+
+std::string pathExtension(std::string_view path) { return strLower(pathExtensionKeepCase(path)); }
+
+std::string pathStripExtension(std::string_view path) {
+  const std::size_t dot = extensionStart(path);
+  return std::string(dot == none || dot == 0 ? path : path.substr(0, dot));
+}
+
+std::string pathBaseName(std::string_view path) {
+  const std::size_t start = nameStart(path);
+  const std::string_view name = strTrimRight(path.substr(start));
+  const std::size_t dot = name.rfind('.');
+  // ".cfg" is a whole name inside a folder, but only an extension where it stands alone.
+  return std::string(dot == 0 && start > 0 ? name : name.substr(0, dot));
+}
+
+std::string pathBaseNameBeforeLastUnderscore(std::string_view path) {
+  const std::string name = pathBaseName(path);
+  return name.substr(0, name.rfind('_'));
+}
+
+std::string pathAfterLastUnderscore(std::string_view path) {
+  const std::string name = pathBaseName(path);
+  const std::size_t underscore = name.rfind('_');
+  return underscore == none ? std::string() : strLower(name.substr(underscore));
+}
+
+std::string pathBeforeLastUnderscore(std::string_view path) {
+  const std::string rest(strTrim(pathStripExtension(path)));
+  const std::size_t underscore = rest.rfind('_');
+  const bool cut = underscore != none && underscore > 0 && underscore >= nameStart(rest);
+  return cut ? rest.substr(0, underscore) : rest;
+}
+
+bool pathIsAbsolute(std::string_view path) {
+  return path.starts_with('/') || path.starts_with("\\\\") || hasDrive(path);
+}
+
+std::string pathResolve(std::string_view base, std::string_view name) {
+  name = strTrim(name);
+  if (name.empty()) return strIsBlank(base) ? "." : std::string(strTrim(base));
+  if (strIsBlank(base) || pathIsAbsolute(name)) return pathNativeSeparators(name);
+  return pathNormalise(joined(pathWithSeparator(base), name));
+}
+
+std::string pathWithSeparator(std::string_view path) {
+  std::string result(strTrim(path));
+  if (!result.empty() && !isSeparator(result.back())) result += pathSeparator;
+  return result;
+}
+
+std::string pathStripTrailingSeparator(std::string_view path) {
+  const std::string_view trimmed = strTrimRight(path);
+  const std::size_t start = nameStart(trimmed);
+  if (start == 0) return {};
+  return std::string(start == trimmed.size() ? trimmed.substr(0, start - 1) : path);
+}
+
+std::string pathNativeSeparators(std::string_view path) {
+  std::string result(strTrim(path));
+  const std::size_t serverMark = result.starts_with("\\\\") ? 2 : 0;
+  std::replace(result.begin() + static_cast<std::ptrdiff_t>(serverMark), result.end(), '\\',
+               pathSeparator);
+  return result;
+}
+
+std::string pathCollapseDoubledSeparators(std::string_view path) {
+  std::string result(path.substr(std::min(path.find_first_not_of(' '), path.size())));
+  for (;;) {
+    const std::size_t back = result.find("\\\\");
+    const std::size_t forward = result.find("//");
+    const std::size_t last = std::max(back == none ? 0 : back, forward == none ? 0 : forward);
+    if (last == 0) return result;
+    result.erase(last + 1, 1);
+  }
+}
+
+std::string pathNormalise(std::string_view path) {
+  std::string result = pathNativeSeparators(path);
+  std::size_t at;
+  // A pair among the first two characters marks a server; the names behind it stay as they are.
+  while ((at = result.find("//")) != none && at >= 2) result.erase(at, 1);
+  // Steps that stay go before steps that lead up: "a/./../b" is "b".
+  while ((at = result.find("/./")) != none) result.erase(at, 2);
+  if (result.starts_with("./../")) result.erase(0, 2);
+  at = result.find("/../", 1);
+  while (at != none) {
+    const std::size_t separator = result.rfind('/', at - 1);
+    const std::size_t start = separator == none ? 0 : separator + 1;
+    if (std::string_view(result).substr(start, at - start) == "..") {
+      at = result.find("/../", at + 3);
+    } else {
+      result.erase(start, at + 4 - start);
+      at = result.find("/../", 1);
+    }
+  }
+  return result;
+}
+
+void pathSetDrive(std::string& path, std::string_view drive) {
+  if (!strIsBlank(drive) && path.size() >= 2 && path[1] == ':') path[0] = drive[0];
+}
+
+bool pathCopyTreeName(std::string& path) {
+  path = pathNativeSeparators(path);
+  if (hasDrive(path)) {
+    path = joined(strUpper(path.substr(0, 1)), " Drive", path.substr(2));
+  } else if (path.starts_with("\\\\") || path.starts_with("//")) {
+    path = joined("URL", std::string(1, pathSeparator), path.substr(2));
+  } else if (path.starts_with(pathSeparator)) {
+    path.erase(0, 1);
+  } else {
+    return true;
+  }
+  return false;
+}
+
+std::string pathUpLevels(std::string_view path, int levels) {
+  std::string steps = pathWithSeparator(pathNativeSeparators(path));
+  for (int level = 0; level < levels; ++level) steps += "../";
+  std::error_code failure;
+  const fs::path full = fs::absolute(steps, failure);
+  return failure ? pathWithSeparator(path) : full.lexically_normal().string();
+}
+
+bool pathSame(std::string_view a, std::string_view b) {
+  std::string first = pathNativeSeparators(a);
+  std::string second = pathNativeSeparators(b);
+  if (pathExtension(first).empty() && pathExtension(second).empty()) {
+    first = pathWithSeparator(first);
+    second = pathWithSeparator(second);
+  }
+  return strLower(first) == strLower(second);
+}
+
+std::string pathCommonFolder(std::string_view a, std::string_view b) {
+  const std::string first = pathFolder(pathNativeSeparators(a));
+  const std::string second = pathFolder(pathNativeSeparators(b));
+  const auto difference =
+      std::mismatch(first.begin(), first.end(), second.begin(), second.end()).first;
+  return pathFolder(std::string(first.begin(), difference));
+}
+
+std::string pathRelative(std::string_view reference, std::string_view target) {
+  std::string from = pathNativeSeparators(reference);
+  std::string to = pathNativeSeparators(target);
+  std::string common = pathCommonFolder(from, to);
+  std::error_code failure;
+  if (common.empty() && !pathIsAbsolute(from) && !pathIsAbsolute(to)) {
+    from = fs::absolute(from, failure).lexically_normal().string();
+    to = fs::absolute(to, failure).lexically_normal().string();
+    common = pathCommonFolder(from, to);
+  }
+  if (common.empty()) return std::string(target);
+  const auto levels = std::count(from.begin() + static_cast<std::ptrdiff_t>(common.size()),
+                                 from.end(), pathSeparator);
+  if (levels > 99) return "Unkown";
+  std::string result;
+  for (auto level = levels; level > 0; --level) result += "../";
+  return result + to.substr(common.size());
+}
+
+}  // namespace vortan

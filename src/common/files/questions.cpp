@@ -1,0 +1,91 @@
+#include "common/files/questions.h"
+
+#include "common/files/registry.h"
+#include "common/files/run.h"
+#include "common/messages/messages.h"
+#include "host/console.h"
+
+namespace vortan {
+
+namespace {
+
+struct Person {
+  virtual ~Person() = default;
+  virtual Reply ask(const Question& question, std::string& text) const = 0;
+};
+
+struct Nobody : Person {
+  Reply ask(const Question& question, std::string&) const override {
+    if (question.kind == Question::Kind::notice) {
+      announce(question.nobody);
+      return Reply::yes;
+    }
+    announceLoudly(question.nobody);
+    throw RunEnd{1};
+  }
+};
+
+struct AtConsole : Person {
+  Reply ask(const Question& question, std::string& text) const override {
+    using Kind = Question::Kind;
+    print(question.console);
+    const bool answered = consoleReadLine(text);
+    if (question.kind == Kind::notice || question.kind == Kind::pause) return Reply::yes;
+    if (!answered) {
+      printLine("\n\nNo answer: the input has ended.");
+      return Nobody().ask(question, text);
+    }
+    const bool isNo =
+        question.kind == Kind::yesOrNo && !text.starts_with('Y') && !text.starts_with('y');
+    return isNo ? Reply::no : Reply::yes;
+  }
+};
+
+struct AtMessageBoxes : Person {
+  Reply ask(const Question& question, std::string&) const override {
+    ENTEX_UNIT_REGISTRY& registry = entexRegistry();
+    const std::string& caption = question.caption.empty() ? registry.programName : question.caption;
+    const Button pressed = VNMESSAGEBOX(question.box, caption, question.style);
+    registry.messageBoxResult = static_cast<int>(pressed);
+    const bool isNo = pressed == Button::no && question.style == BoxStyle::yesNoCancel;
+    if (isNo) return Reply::no;
+    if (pressed != Button::no && pressed != Button::cancel) return Reply::yes;
+    do_exit();
+    return Reply::end;
+  }
+};
+
+const Person& whoAnswers() {
+  static const Nobody nobody;
+  static const AtConsole atConsole;
+  static const AtMessageBoxes atMessageBoxes;
+  if (entexRegistry().messageBoxMode) return atMessageBoxes;
+  if (entexRegistry().noConsoleMode) return nobody;
+  return atConsole;
+}
+
+}  // namespace
+
+Reply ask(const Question& question, std::string* text) {
+  std::string ignored;
+  return whoAnswers().ask(question, text ? *text : ignored);
+}
+
+void noteInLog(std::string_view line) {
+  const ENTEX_UNIT_REGISTRY& registry = entexRegistry();
+  if (registry.logUnit >= 1 && (registry.echoAll || registry.echoToLog)) {
+    fileUnit(registry.logUnit).writeLine(line);
+  }
+}
+
+void announce(std::string_view line) {
+  printLine(line);
+  noteInLog(line);
+}
+
+void announceLoudly(std::string_view line) {
+  announce(line);
+  msgEcho(line);
+}
+
+}  // namespace vortan

@@ -1,0 +1,45 @@
+// Who answers a question: a person at the console, a person at message boxes, or nobody.
+//
+// The routines that ask hold one flow; the settings of the run decide who is there.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "host/message_box.h"
+
+namespace vortan {
+
+struct Question {
+  enum class Kind {
+    notice,   // waits for Enter and needs no answer
+    pause,    // the same, but nobody there ends the run
+    retry,    // Enter tries again
+    yesOrNo,  // a letter
+    text,     // a line
+  };
+  Kind kind;
+  std::string console;  // shown before the console waits
+  std::string nobody;   // the reason that ends the run when nobody can answer
+  std::string box = {};
+  BoxStyle style = BoxStyle::ok;
+  std::string caption = {};  // the program's name when empty
+};
+
+enum class Reply {
+  yes,  // go on, try again
+  no,
+  end,  // the person wanted to end the run, but an embedding program keeps it alive
+};
+
+// Ends the run with status 1 when an answer is needed and nobody gives one. `text` takes the line
+// that was typed.
+Reply ask(const Question& question, std::string* text = nullptr);
+
+// A line on the console and, when there is one, in the log.
+void announce(std::string_view line);
+// The same, and on standard error: the last words of a run that nobody watches.
+void announceLoudly(std::string_view line);
+void noteInLog(std::string_view line);
+
+}  // namespace vortan

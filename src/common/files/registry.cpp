@@ -1,0 +1,301 @@
+#include "common/files/registry.h"
+
+#include <algorithm>
+#include <chrono>
+#include <filesystem>
+#include <optional>
+#include <utility>
+
+#include "common/files/open.h"
+#include "common/files/output_file.h"
+#include "common/files/paths.h"
+#include "common/files/questions.h"
+#include "common/files/run.h"
+#include "common/messages/messages.h"
+#include "common/text/numbers.h"
+#include "common/text/text.h"
+#include "host/console.h"
+
+namespace vortan {
+
+namespace {
+
+constexpr int namedCount = 8;
+constexpr int trackedCount = 1000;
+
+struct Entry {
+  FileUnit file;
+  std::string name;  // of a named unit, before it is opened
+  int kind = 0;      // of a tracked unit
+  bool open = false;
+};
+
+struct Units {
+  int base = 9;
+  std::array<Entry, namedCount + trackedCount> entries;  // the named units come first
+
+  int unitOf(std::size_t index) const { return base - namedCount + 1 + static_cast<int>(index); }
+  Entry* find(int unit) {
+    const int index = unit - unitOf(0);
+    const bool known = index >= 0 && index < namedCount + trackedCount;
+    return known ? &entries[static_cast<std::size_t>(index)] : nullptr;
+  }
+};
+
+Units& units() {
+  static Units all;
+  return all;
+}
+
+bool isSlot(int slot) { return slot >= 1 && slot <= namedCount; }
+Entry& slotEntry(int slot) { return units().entries[static_cast<std::size_t>(slot - 1)]; }
+
+[[noreturn]] void stop(std::string_view text) {
+  printLine(text);
+  throw RunEnd{1};
+}
+
+// For the ends that leave the caller no way on: the text, and a chance to read it.
+[[noreturn]] void bailOut(std::string_view reason) {
+  const std::string text = joined(reason, "  Bailing out.  Please contact ", supportAddress);
+  if (!entexRegistry().messageBoxMode) {
+    printLine();
+    announceLoudly(text);
+  }
+  if (entexRegistry().messageBoxMode || !entexRegistry().noConsoleMode) {
+    ask({Question::Kind::notice, "\nPress Enter to Close\n", "", text});
+  }
+  throw RunEnd{1};
+}
+
+// What a close leaves to say: the reason why the file isn't whole.
+bool closeEntry(Entry& entry) {
+  entry.open = false;
+  if (entry.file.close()) return true;
+  msgWrite(1, joined("ERROR - File \"", entry.file.name(),
+                     "\" could not be read or written to its end: ", entry.file.error(), "."));
+  return false;
+}
+
+int kindOf(std::string_view name) {
+  const std::string extension = pathExtension(name);
+  if (extension == ".mif") return 101;
+  if (extension == ".mid") return 102;
+  return extension == ".12da" ? 111 : 0;
+}
+
+}  // namespace
+
+ENTEX_UNIT_REGISTRY& entexRegistry() {
+  static ENTEX_UNIT_REGISTRY registry;
+  return registry;
+}
+
+void ENTEX_INIT(int baseUnit) {
+  entexRegistry() = {};
+  units().base = baseUnit >= 10 ? baseUnit : 9;
+  for (Entry& entry : units().entries) entry = {};
+  forgetClaimedNames();
+}
+
+FileUnit& fileUnit(int unit) {
+  Entry* entry = units().find(unit);
+  if (!entry || !entry->file.isOpen()) {
+    stop(joined("Should not be here [fileUnit ", strFromInt(unit), "] - please contact ",
+                supportAddress, "."));
+  }
+  return entry->file;
+}
+
+FileUnit& closedFileUnit(int unit) { return units().find(unit)->file; }
+
+int outputUnit(std::string_view name) {
+  std::error_code failure;
+  const auto place = [&failure](std::string_view path) {
+    return std::filesystem::weakly_canonical(path, failure);
+  };
+  for (std::size_t i = 0; i < units().entries.size(); ++i) {
+    const Entry& entry = units().entries[i];
+    if (!entry.open || !entry.file.isOutput()) continue;
+    if (place(entry.file.name()) == place(name)) return units().unitOf(i);
+  }
+  return 0;
+}
+
+bool ENTEX_OPEN_FREE_UNIT(int& unit, std::string_view mode, std::string_view name,
+                          int recordLength) {
+  if (strIsBlank(name)) bailOut("Empty filename specified.");
+  entexRegistry().directRecordLength = recordLength;
+  const auto tracked = units().entries.begin() + namedCount;
+  const auto entry =
+      std::find_if(tracked, units().entries.end(), [](const Entry& e) { return !e.open; });
+  if (entry == units().entries.end()) bailOut("Exceeded open file limit.");
+
+  unit = units().unitOf(static_cast<std::size_t>(entry - units().entries.begin()));
+  std::string opened(name);
+  ENTEX_OPEN(unit, opened, mode, "");
+  entry->kind = kindOf(opened);
+  entry->open = unit != 0;
+  return entry->open;
+}
+
+void ENTEX_CLOSE_UNIT(int& unit) {
+  Entry* entry = units().find(unit);
+  if (!entry || !entry->open) return;
+  ENTEX_UNIT_REGISTRY& registry = entexRegistry();
+  const int closed = std::exchange(unit, 0);
+  if (closed == registry.logUnit) registry.logUnit = 0;
+  if (!closeEntry(*entry)) do_exit();
+  std::string line = "...Closed File Unit:";
+  appendFixed(line, closed, 4);
+  if (registry.echoAll || registry.echoToConsole) printLine(line);
+  noteInLog(line);
+}
+
+bool closeOpenFiles() {
+  entexRegistry().logUnit = 0;
+  msgSetLogUnit(0);
+  msgSetFileUnit(0);
+  bool whole = true;
+  for (Entry& entry : units().entries) {
+    if (entry.open) whole = closeEntry(entry) && whole;
+  }
+  return whole;
+}
+
+void ENTEX_CLOSE_ALL_UNITS() {
+  printLine();
+  announce("Closing all file units...");
+  if (!closeOpenFiles()) do_exit();
+}
+
+int ENTEX_UNIT_KIND(int unit) {
+  const Entry* entry = units().find(unit);
+  return entry ? entry->kind : 0;
+}
+
+void OPENER(int slot, int& unit, std::string_view mode, std::string_view label, int required) {
+  if (!isSlot(slot)) stop("Incorrect file number - OPENER");
+  Entry& entry = slotEntry(slot);
+  if (entry.open) stop("File already opened - OPENER");
+  if (required <= 0 && entry.name.empty()) do_exit();
+  unit = units().unitOf(static_cast<std::size_t>(slot - 1));
+  ENTEX_OPEN(unit, entry.name, mode, label);
+  entry.open = unit != 0;
+}
+
+void ENTEX_SET_NAME_AND_OPEN(int slot, int& unit, std::string_view name, std::string_view mode,
+                             std::string_view label, int required) {
+  if (isSlot(slot)) slotEntry(slot).name = strTrim(name);
+  OPENER(slot, unit, mode, label, required);
+}
+
+namespace {
+
+// The first unit's name gives the others theirs: "I_run.txt" and "run.txt" both give "O_run.txt".
+std::string nameWithoutPrefix() {
+  const std::string& name = slotEntry(1).name;
+  return name.size() >= 2 && name[1] == '_' ? name.substr(2) : name;
+}
+
+}  // namespace
+
+void ENTEX_DERIVE_NAME_AND_OPEN(int slot, int& unit, std::string_view mode, std::string_view label,
+                                int required, std::string_view prefix) {
+  if (isSlot(slot) && !NAMED(slot)) slotEntry(slot).name = joined(prefix, nameWithoutPrefix());
+  OPENER(slot, unit, mode, label, required);
+}
+
+void ENTEX_OPEN_PREFIXED(int& unit, std::string_view mode, std::string_view prefix,
+                         std::string_view suffix) {
+  const std::string name =
+      joined(strRemoveBlanks(prefix), nameWithoutPrefix(), strRemoveBlanks(suffix));
+  ENTEX_OPEN_FREE_UNIT(unit, mode, name);
+}
+
+void ENTEX_OPEN_INPUT_OUTPUT() {
+  int unit = 0;
+  OPENER(1, unit, "I ", "input", 1);
+  OPENER(2, unit, "F ", "output", 1);
+}
+
+void ENTEX_CLEAR_NAME(int slot) {
+  if (isSlot(slot)) slotEntry(slot).name.clear();
+}
+
+bool NAMED(int slot) {
+  if (!isSlot(slot)) stop("Invalid file number - NAMED");
+  return !slotEntry(slot).name.empty();
+}
+
+std::string GETNAM(int slot) {
+  if (!isSlot(slot)) stop("Invalid file number - GETNAM");
+  return slotEntry(slot).name;
+}
+
+bool ENTEX_ASK_YES_NO(std::string_view question) {
+  const std::string text = joined(question, "? ");
+  return ask({Question::Kind::yesOrNo, text, text, text, BoxStyle::yesNoCancel}) == Reply::yes;
+}
+
+void ENTEX_READ_FLAGS() {
+  std::string answer;
+  ask({Question::Kind::text, "Set flags: ", "Set flags: "}, &answer);
+  for (const char flag : strLower(answer)) {
+    if (flag >= 'a' && flag <= 'z') {
+      entexRegistry().debugFlags[static_cast<std::size_t>(flag - 'a')] = true;
+    }
+  }
+}
+
+namespace {
+
+// Seconds: the files of one copied set differ by less.
+std::optional<std::int64_t> saveTime(std::string_view name) {
+  std::error_code failure;
+  const auto time = std::filesystem::last_write_time(name, failure).time_since_epoch();
+  if (failure) return {};
+  return std::chrono::floor<std::chrono::seconds>(time).count();
+}
+
+}  // namespace
+
+bool ENTEX_CHECK_SAVE_DATE(std::string_view first, std::string_view second, bool isError,
+                           int messageUnit, int& firstUnit, int& secondUnit) {
+  const auto report = [messageUnit](std::string_view line) {
+    printLine(line);
+    if (messageUnit >= 1) fileUnit(messageUnit).writeLine(line);
+  };
+  print("Checking save date is later than that of ", second, "...");
+  const std::string_view kind = isError ? "ERROR 0004" : "WARNING 0004";
+  const auto firstTime = saveTime(first);
+  const auto secondTime = saveTime(second);
+  if (!secondTime) {
+    printLine("NOT OK");
+    report(joined(kind, " - Could not access save date of \"", first, "\" to check with \"", second,
+                  "\""));
+    if (isError) do_exit();
+    return true;
+  }
+  if (firstTime >= secondTime) {
+    printLine("OK");
+    return true;
+  }
+  printLine("NOT OK");
+  const std::string late =
+      joined(kind, " - Save date of \"", second, "\" file is later than that of \"", first, "\"");
+  report(late);
+  if (!isError) return true;
+
+  ENTEX_CLOSE_UNIT(firstUnit);
+  ENTEX_CLOSE_UNIT(secondUnit);
+  const std::string_view advice =
+      "Re-export mif file, or use CHECK MI SAVE DATE == WARNING or OFF to suppress check.";
+  report(advice);
+  const std::string both = joined(late, "\n", advice);
+  ask({Question::Kind::retry, "Re-export mif file and press Enter, or close window. ", both, both,
+       BoxStyle::retryCancel});
+  return false;
+}
+
+}  // namespace vortan

@@ -1,0 +1,189 @@
+#include "host/file.h"
+
+#include <fcntl.h>
+#include <signal.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <atomic>
+#include <cerrno>
+#include <cstdio>
+#include <cstring>
+#include <random>
+#include <utility>
+#include <vector>
+
+namespace vortan {
+
+std::string systemReason() { return std::strerror(errno); }
+
+File::File(File&& other) noexcept : descriptor_(std::exchange(other.descriptor_, -1)) {}
+
+File& File::operator=(File&& other) noexcept {
+  std::swap(descriptor_, other.descriptor_);
+  return *this;
+}
+
+namespace {
+
+// Standard output shares its position with the console's text, so neither overwrites the other.
+int openStandardStream(const std::string& name) {
+  if (name != "/dev/stdout" && name != "/dev/stderr") return -1;
+  std::fflush(stdout);
+  return fcntl(name == "/dev/stdout" ? STDOUT_FILENO : STDERR_FILENO, F_DUPFD_CLOEXEC, 3);
+}
+
+constexpr mode_t newFilePermissions = 0666;  // less the user's mask
+
+}  // namespace
+
+bool File::open(const std::string& name, Mode mode) {
+  close();
+  constexpr int flags[] = {O_RDONLY, O_WRONLY | O_CREAT | O_TRUNC, O_WRONLY | O_CREAT | O_APPEND,
+                           O_RDWR | O_CREAT};
+  if (mode != Mode::read) descriptor_ = openStandardStream(name);
+  if (descriptor_ < 0) {
+    descriptor_ =
+        ::open(name.c_str(), flags[static_cast<int>(mode)] | O_CLOEXEC, newFilePermissions);
+  }
+  if (descriptor_ < 0) return false;
+  struct stat status;
+  if (fstat(descriptor_, &status) == 0 && S_ISDIR(status.st_mode)) {
+    close();
+    errno = EISDIR;
+    return false;
+  }
+  return true;
+}
+
+bool File::close() {
+  if (descriptor_ < 0) return true;
+  return ::close(std::exchange(descriptor_, -1)) == 0 || errno == EINTR;
+}
+
+std::int64_t File::read(void* bytes, std::size_t count) {
+  ssize_t got;
+  do {
+    got = ::read(descriptor_, bytes, count);
+  } while (got < 0 && errno == EINTR);
+  return got;
+}
+
+bool File::write(const void* bytes, std::size_t count) {
+  const char* next = static_cast<const char*>(bytes);
+  while (count > 0) {
+    const ssize_t written = ::write(descriptor_, next, count);
+    if (written < 0 && errno == EINTR) continue;
+    if (written < 0) return false;
+    next += written;
+    count -= static_cast<std::size_t>(written);
+  }
+  return true;
+}
+
+bool File::writeAt(std::int64_t position, const void* bytes, std::size_t count) {
+  const char* next = static_cast<const char*>(bytes);
+  while (count > 0) {
+    const ssize_t written = pwrite(descriptor_, next, count, position);
+    if (written < 0 && errno == EINTR) continue;
+    if (written < 0) return false;
+    next += written;
+    position += written;
+    count -= static_cast<std::size_t>(written);
+  }
+  return true;
+}
+
+bool File::moveTo(std::int64_t position) { return lseek(descriptor_, position, SEEK_SET) >= 0; }
+
+std::int64_t File::size() const {
+  struct stat status;
+  return fstat(descriptor_, &status) == 0 && S_ISREG(status.st_mode) ? status.st_size : 0;
+}
+
+bool mayWrite(const std::string& name) { return access(name.c_str(), W_OK) == 0; }
+
+bool createTemporaryFile(const std::string& folder, const std::string& extension,
+                         const std::string& model, std::string& name) {
+  static std::random_device random;
+  int descriptor = -1;
+  for (int attempt = 0; attempt < 100; ++attempt) {
+    char unique[32];
+    std::snprintf(unique, sizeof unique, ".part-%08x%08x", random(), random());
+    name = folder + unique + extension;
+    descriptor = open(name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, newFilePermissions);
+    if (descriptor >= 0 || errno != EEXIST) break;
+  }
+  if (descriptor < 0) return false;
+  struct stat status;
+  if (stat(model.c_str(), &status) == 0) {
+    // The group first: changing it may clear permissions. A group that isn't the user's stays away.
+    if (fchown(descriptor, static_cast<uid_t>(-1), status.st_gid) != 0) errno = 0;
+    if (fchmod(descriptor, status.st_mode & 07777) != 0) errno = 0;
+  }
+  ::close(descriptor);
+  return true;
+}
+
+namespace {
+
+constexpr int endingSignals[] = {SIGINT, SIGTERM, SIGHUP};
+
+std::vector<std::string> temporaryFiles;
+std::atomic_flag temporaryFilesInUse;
+
+// The handler takes the lock too. It can't meet a holder on its own thread, because a holder has
+// the signals blocked; a holder on another thread goes on and lets it in.
+class TemporaryFilesLock {
+ public:
+  TemporaryFilesLock() {
+    sigset_t ending;
+    sigemptyset(&ending);
+    for (const int signal : endingSignals) sigaddset(&ending, signal);
+    pthread_sigmask(SIG_BLOCK, &ending, &before_);
+    while (temporaryFilesInUse.test_and_set(std::memory_order_acquire)) {
+    }
+  }
+  ~TemporaryFilesLock() {
+    temporaryFilesInUse.clear(std::memory_order_release);
+    pthread_sigmask(SIG_SETMASK, &before_, nullptr);
+  }
+
+ private:
+  sigset_t before_;
+};
+
+extern "C" void removeTemporaryFilesAndEnd(int signal) {
+  while (temporaryFilesInUse.test_and_set(std::memory_order_acquire)) {
+  }
+  for (const std::string& name : temporaryFiles) unlink(name.c_str());
+  ::signal(signal, SIG_DFL);
+  raise(signal);
+}
+
+}  // namespace
+
+void removeWhenInterrupted(const std::string& name) {
+  const TemporaryFilesLock lock;
+  temporaryFiles.push_back(name);
+}
+
+void keepWhenInterrupted(const std::string& name) {
+  const TemporaryFilesLock lock;
+  std::erase(temporaryFiles, name);
+}
+
+void watchSignals() {
+  signal(SIGPIPE, SIG_IGN);
+  for (const int ending : endingSignals) {
+    struct sigaction before;
+    if (sigaction(ending, nullptr, &before) == 0 && before.sa_handler == SIG_IGN) continue;
+    struct sigaction action {};
+    action.sa_handler = removeTemporaryFilesAndEnd;
+    for (const int other : endingSignals) sigaddset(&action.sa_mask, other);
+    sigaction(ending, &action, nullptr);
+  }
+}
+
+}  // namespace vortan

@@ -1,0 +1,52 @@
+// A file of the operating system: unbuffered bytes, and what output files need of a folder.
+//
+// A call that fails returns false (or -1); systemReason() then says why.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <string>
+
+namespace vortan {
+
+std::string systemReason();
+
+class File {
+ public:
+  enum class Mode { read, replace, append, update };
+
+  File() = default;
+  File(File&& other) noexcept;
+  File& operator=(File&& other) noexcept;
+  ~File() { close(); }
+
+  bool open(const std::string& name, Mode mode);
+  bool close();
+  bool isOpen() const { return descriptor_ >= 0; }
+
+  // Up to `count` bytes; 0 at the end of the file, -1 on failure.
+  std::int64_t read(void* bytes, std::size_t count);
+  bool write(const void* bytes, std::size_t count);
+  bool writeAt(std::int64_t position, const void* bytes, std::size_t count);
+  bool moveTo(std::int64_t position);
+  std::int64_t size() const;  // 0 for what is no regular file
+
+ private:
+  int descriptor_ = -1;
+};
+
+bool mayWrite(const std::string& name);  // an existing file
+
+// Creates an empty hidden file with an unused name that ends in `extension`. It has the permissions
+// and the group of `model`, or those of any new file when there is no such file. On failure the
+// name is one that can't be created for the same reason.
+bool createTemporaryFile(const std::string& folder, const std::string& extension,
+                         const std::string& model, std::string& name);
+
+// Temporary files that are to vanish when a signal (Ctrl+C, a closed terminal, kill) ends the run.
+void removeWhenInterrupted(const std::string& name);
+void keepWhenInterrupted(const std::string& name);
+// Installs the handlers; also lets a write to a closed pipe fail in place of ending the run.
+void watchSignals();
+
+}  // namespace vortan

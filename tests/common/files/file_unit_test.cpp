@@ -1,0 +1,165 @@
+#include "common/files/file_unit.h"
+
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+
+#include <filesystem>
+
+#include "common/files/output_file.h"
+#include "support/program.h"
+
+namespace vortan::test {
+
+namespace fs = std::filesystem;
+using Access = FileUnit::Access;
+
+namespace {
+
+std::vector<std::string> linesOf(const std::string& path) {
+  FileUnit file;
+  EXPECT_TRUE(file.open(path, Access::read)) << file.error();
+  std::vector<std::string> lines;
+  for (std::string_view line; file.readLine(line);) lines.emplace_back(line);
+  return lines;
+}
+
+}  // namespace
+
+TEST(FileUnit, ReadsLinesOfAnyEnding) {
+  const TemporaryFolder folder;
+  using Lines = std::vector<std::string>;
+  const struct {
+    std::string text;
+    Lines lines;
+  } cases[] = {
+      {"", {}},
+      {"a\nb\r\n\nlast", {"a", "b", "", "last"}},
+      {"a\r\n", {"a"}},
+      {"a\rb\r", {"a\rb"}},
+      {std::string("a\0b\n", 4), {std::string("a\0b", 3)}},
+      {"\xEF\xBB\xBF"
+       "a\n\xEF\xBB\xBF"
+       "b",
+       {"a",
+        "\xEF\xBB\xBF"
+        "b"}},
+  };
+  for (const auto& c : cases) {
+    folder.write("text", c.text);
+    EXPECT_EQ(linesOf(folder.path("text")), c.lines) << c.text;
+  }
+}
+
+// Lines of every length up to well beyond a block, so that each kind of block border is met.
+TEST(FileUnit, KeepsLinesWholeAcrossBlocks) {
+  const TemporaryFolder folder;
+  std::string text;
+  std::vector<std::string> lines;
+  for (std::size_t length = 1; length < 2'000'000; length = length * 3 + 1) {
+    for (int i = 0; i < 3; ++i) {
+      lines.emplace_back(length, static_cast<char>('a' + lines.size() % 26));
+      text += lines.back() + "\r\n";
+    }
+  }
+  folder.write("text", text);
+  EXPECT_EQ(linesOf(folder.path("text")), lines);
+
+  FileUnit file;
+  ASSERT_TRUE(file.open(folder.path("text"), Access::read));
+  std::string_view line;
+  for (const std::string& expected : lines) {
+    ASSERT_TRUE(file.readLine(line));
+    file.atEnd();
+    file.stepBack();
+    ASSERT_TRUE(file.readLine(line));
+    ASSERT_EQ(line, expected);
+  }
+  EXPECT_TRUE(file.atEnd());
+  file.rewind();
+  file.readLine(line);
+  EXPECT_EQ(line, lines[0]);
+}
+
+TEST(FileUnit, ReadsAndWritesBytesAtPositions) {
+  const TemporaryFolder folder;
+  FileUnit file;
+  ASSERT_TRUE(file.open(folder.path("bytes"), Access::replace));
+  const std::string block(300'000, 'x');
+  file.write("head");
+  for (int i = 0; i < 3; ++i) file.write(block);
+  file.write("tail");
+  file.patch(0, "HE");         // long since written
+  file.patch(900'004, "TAI");  // still in memory
+  EXPECT_EQ(file.position(), 900'008);
+  EXPECT_TRUE(file.close());
+  EXPECT_EQ(folder.read("bytes"), "HEad" + block + block + block + "TAIl");
+
+  ASSERT_TRUE(file.open(folder.path("bytes"), Access::update));
+  char bytes[4];
+  file.moveTo(900'004);
+  EXPECT_EQ(file.read(bytes, 4), 4u);
+  EXPECT_EQ(std::string_view(bytes, 4), "TAIl");
+  EXPECT_EQ(file.read(bytes, 4), 0u);
+  file.moveTo(2);
+  EXPECT_EQ(file.read(bytes, 1), 1u);
+  file.write("D");
+  EXPECT_EQ(file.read(bytes, 1), 1u);
+  EXPECT_EQ(bytes[0], 'x');
+  EXPECT_EQ(file.size(), 900'008);
+  EXPECT_TRUE(file.close());
+  EXPECT_EQ(folder.read("bytes").substr(0, 6), "HEaDxx");
+}
+
+TEST(FileUnit, RemembersTheFirstFailure) {
+  const TemporaryFolder folder;
+  FileUnit file;
+  ASSERT_TRUE(file.open("/dev/full", Access::replace));
+  file.write("x");
+  EXPECT_FALSE(file.close());
+  EXPECT_EQ(file.error(), "No space left on device");
+  EXPECT_FALSE(file.open(folder.path("none"), Access::read));
+  EXPECT_EQ(file.error(), "No such file or directory");
+  EXPECT_FALSE(file.open(folder.path(), Access::read));
+  EXPECT_EQ(file.error(), "Is a directory");
+}
+
+TEST(OutputFile, ReplacesOnlyWhenWhole) {
+  const TemporaryFolder folder;
+  folder.write("a.txt", "old\n");
+  chmod(folder.path("a.txt").c_str(), 0640);
+  fs::create_symlink("a.txt", folder.path("link"));
+  {
+    FileUnit input, output;
+    ASSERT_TRUE(input.open(folder.path("a.txt"), Access::read));
+    ASSERT_TRUE(output.open(folder.path("link"), Access::replace));
+    output.writeLine("given up");
+  }
+  EXPECT_EQ(folder.read("a.txt"), "old\n");
+  EXPECT_EQ(folder.names().size(), 2u) << "a temporary file is left";
+
+  FileUnit input, output;
+  std::string_view line;
+  ASSERT_TRUE(input.open(folder.path("a.txt"), Access::read));
+  ASSERT_TRUE(output.open(folder.path("link"), Access::replace));
+  output.writeLine("new");
+  EXPECT_EQ(folder.read("a.txt"), "old\n");
+  EXPECT_TRUE(output.close());
+  EXPECT_TRUE(input.readLine(line));
+  EXPECT_EQ(line, "old");
+  EXPECT_EQ(folder.read("a.txt"), "new\n");
+  EXPECT_TRUE(fs::is_symlink(folder.path("link")));
+  struct stat status;
+  stat(folder.path("a.txt").c_str(), &status);
+  EXPECT_EQ(status.st_mode & 0777, 0640u);
+  EXPECT_EQ(folder.names().size(), 2u);
+}
+
+TEST(OutputFile, SecondOutputOfARunGetsItsOwnName) {
+  const TemporaryFolder folder;
+  forgetClaimedNames();
+  EXPECT_EQ(claimOutputName(folder.path("a.asc")), folder.path("a.asc"));
+  EXPECT_EQ(claimOutputName(folder.path("./a.asc")), folder.path("./a_2.asc"));
+  EXPECT_EQ(claimOutputName(folder.path("a.asc")), folder.path("a_3.asc"));
+}
+
+}  // namespace vortan::test
