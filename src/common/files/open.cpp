@@ -182,7 +182,7 @@ Outcome askToFreeFile(const std::string& name, const std::string& reason) {
 Outcome openOutput(FileUnit& file, int unit, std::string& name, const Mode& mode,
                    std::string_view label) {
   name = pathNativeSeparators(name);
-  if (const int other = outputUnit(name); other != 0 && mode.access != Access::append) {
+  if (const int other = openUnit(name, true); other != 0 && mode.access != Access::append) {
     return askToCloseOther(other, name, label);
   }
   entexRegistry().lastOutputName = name;

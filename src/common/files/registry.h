@@ -59,8 +59,8 @@ FileUnit& closedFileUnit(int unit);
 // up.
 bool ENTEX_OPEN_FREE_UNIT(int& unit, std::string_view mode, std::string_view name,
                           int recordLength = 4);
-// The unit that is writing a file of this name; 0 when none is.
-int outputUnit(std::string_view name);
+// The unit that has the file open, or has it open for writing; 0 when none has.
+int openUnit(std::string_view name, bool forWriting = false);
 // Closes the unit and sets the variable to 0. A failed write is an ERROR that ends the run.
 void ENTEX_CLOSE_UNIT(int& unit);
 void ENTEX_CLOSE_ALL_UNITS();
