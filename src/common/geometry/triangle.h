@@ -1,0 +1,72 @@
+// A value at a point from the values at the corners of a triangle.
+//
+// The line from the third corner through the point is cut with the side between the other two;
+// values are linear along that side, and from there to the third corner. Inside the triangle this
+// is the plane through the corners. Nothing here tests whether the point lies inside.
+#pragma once
+
+#include <cmath>
+#include <optional>
+#include <span>
+
+#include "common/geometry/point.h"
+#include "common/geometry/segments.h"
+
+namespace vortan {
+
+template <typename Real>
+struct TriangleOf {
+  PointOf<Real> a, b, c;
+  float valueA, valueB, valueC;
+};
+using Triangle = TriangleOf<double>;
+
+// Nothing when the line from the third corner runs parallel to the opposite side.
+template <typename Real>
+std::optional<float> interpolate_triangle(PointOf<Real> p, const TriangleOf<Real>& t) {
+  if (p == t.c) return t.valueC;
+  const auto cut = intersect_lines(t.a, t.b, t.c, p);
+  if (!cut) return std::nullopt;
+  const auto between = [](float whole, float part, float from, float to) {
+    return whole < sameCoordinate ? (to - from) * 0.5f + from : part * (to - from) / whole + from;
+  };
+  const float onSide =
+      between(point_distance(t.a, t.b), point_distance(t.a, *cut), t.valueA, t.valueB);
+  return between(point_distance(t.c, *cut), point_distance(t.c, p), t.valueC, onSide);
+}
+
+// Coordinates that differ by rounding only count as equal; there is always a value.
+template <typename Real>
+float interpolate_triangle_tol(PointOf<Real> p, const TriangleOf<Real>& t) {
+  if (p == t.c) return t.valueC;
+  const bool sideVertical = compareScaled(t.a.x, t.b.x) == 0;
+  const bool lineVertical = compareScaled(t.c.x, p.x) == 0;
+  const Real sideSlope = (t.b.y - t.a.y) / (t.b.x - t.a.x);
+  const Real lineSlope = (p.y - t.c.y) / (p.x - t.c.x);
+  PointOf<Real> cut = t.a;
+  if (sideVertical && !lineVertical) {
+    cut.y = (t.a.x - t.c.x) * lineSlope + t.c.y;
+  } else if (!sideVertical && lineVertical) {
+    cut = {t.c.x, (t.c.x - t.a.x) * sideSlope + t.a.y};
+  } else if (!sideVertical) {
+    cut.x = (t.c.x * lineSlope - t.c.y + t.a.y - t.a.x * sideSlope) / (lineSlope - sideSlope);
+    cut.y = (cut.x - t.c.x) * lineSlope + t.c.y;
+  }
+
+  const auto distance = [](PointOf<Real> a, PointOf<Real> b) {
+    return std::sqrt((b.y - a.y) * (b.y - a.y) + (b.x - a.x) * (b.x - a.x));
+  };
+  const auto between = [](Real whole, Real part, float from, float to) {
+    const float share = whole < sameCoordinate ? 0.5f : static_cast<float>(part / whole);
+    return share * (to - from) + from;
+  };
+  const float onSide = between(distance(t.a, t.b), distance(t.a, cut), t.valueA, t.valueB);
+  return between(distance(t.c, cut), distance(t.c, p), t.valueC, onSide);
+}
+
+// The same for a shape of three or four corners, in order around it. Nothing when the point lies
+// outside. In a quadrilateral the result is the mean over the corner triangles that hold the point.
+std::optional<float> interpolate_tri_quad(Point p, std::span<const Point> corners,
+                                          std::span<const float> values);
+
+}  // namespace vortan

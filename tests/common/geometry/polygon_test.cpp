@@ -1,0 +1,137 @@
+#include "common/geometry/polygon.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <random>
+
+namespace vortan {
+namespace {
+
+using Points = std::vector<Point>;
+
+const Points square{{0, 0}, {1, 0}, {1, 1}, {0, 1}, {0, 0}};
+
+// The angle that the boundary turns around a point: an answer that looks at no line through it.
+bool surrounds(Point p, const Polygon& polygon) {
+  double turn = 0;
+  for (std::size_t r = 0; r < polygon.ringCount(); ++r) {
+    const auto ring = polygon.ring(r);
+    for (std::size_t i = 1; i < ring.size(); ++i) {
+      const Point a{ring[i - 1].x - p.x, ring[i - 1].y - p.y}, b{ring[i].x - p.x, ring[i].y - p.y};
+      turn += std::atan2(a.x * b.y - a.y * b.x, a.x * b.x + a.y * b.y);
+    }
+  }
+  return std::lround(turn / 6.283185307179586) % 2 != 0;
+}
+
+bool onBoundary(Point p, const Polygon& polygon) {
+  for (std::size_t r = 0; r < polygon.ringCount(); ++r) {
+    const auto ring = polygon.ring(r);
+    for (std::size_t i = 1; i < ring.size(); ++i) {
+      const Point a = ring[i - 1], b = ring[i];
+      if ((b.x - a.x) * (p.y - a.y) == (b.y - a.y) * (p.x - a.x) &&
+          (a.x - p.x) * (b.x - p.x) + (a.y - p.y) * (b.y - p.y) <= 0)
+        return true;
+    }
+  }
+  return false;
+}
+
+// Corners on whole numbers, so that many lie on the lines through the points that are tested.
+Points randomRings(std::mt19937& random, std::vector<std::size_t>& starts) {
+  Points points;
+  starts.clear();
+  const auto next = [&](unsigned long below) { return static_cast<double>(random() % below); };
+  for (unsigned long rings = 1 + random() % 3; rings > 0; --rings) {
+    starts.push_back(points.size());
+    for (unsigned long corners = 3 + random() % 5; corners > 0; --corners)
+      points.push_back({next(7), next(7)});
+    points.push_back(points[starts.back()]);
+  }
+  return points;
+}
+
+TEST(Polygon, EdgesOfASquare) {
+  const struct {
+    Point p;
+    bool inside, halfOpen;
+  } cases[] = {{{0.5, 0.5}, true, true},    {{1.5, 0.5}, false, false}, {{0.5, 1.5}, false, false},
+               {{-0.5, 0.5}, false, false}, {{0, 0.5}, true, false},    {{1, 0.5}, false, true},
+               {{0.5, 0}, false, false},    {{0.5, 1}, false, true}};
+  for (const auto& c : cases) {
+    EXPECT_EQ(inside_polygon(c.p, Polygon{square}), c.inside) << c.p.x << " " << c.p.y;
+    EXPECT_EQ(inside_polygon_half_open(c.p, Polygon{square}), c.halfOpen) << c.p.x << " " << c.p.y;
+    const bool touching = c.p.x >= 0 && c.p.x <= 1 && c.p.y >= 0 && c.p.y <= 1;
+    EXPECT_EQ(inside_or_on_polygon(c.p, Polygon{square}), touching) << c.p.x << " " << c.p.y;
+    EXPECT_EQ(inside_convex_polygon(c.p, std::span(square)), touching) << c.p.x << " " << c.p.y;
+  }
+  EXPECT_FALSE(inside_polygon(Point{0, 0}, Polygon{}));
+}
+
+TEST(Polygon, PointOfAListKeepItsFlag) {
+  const Points points{{0.5, 0.5}, {3, 3}, {1, 0.5}};
+  std::array<char, 3> flags{7, 7, 7};
+  EXPECT_EQ(points_inside_polygon(std::span(points), Polygon{square}, flags), 2U);
+  EXPECT_EQ(flags, (std::array<char, 3>{1, 0, 1}));
+}
+
+TEST(Polygon, AnswersDontDependOnWhereARingBegins) {
+  std::mt19937 random(1);
+  std::vector<std::size_t> starts;
+  int inside = 0;
+  for (int trial = 0; trial < 3000; ++trial) {
+    const Points points = randomRings(random, starts);
+    const Polygon polygon{points, starts};
+    for (int x = 0; x < 14; ++x) {
+      for (int y = 0; y < 7; ++y) {
+        const Point p{x / 2.0, static_cast<double>(y)};
+        if (onBoundary(p, polygon)) continue;
+        const bool expected = surrounds(p, polygon);
+        inside += expected;
+        ASSERT_EQ(inside_polygon(p, polygon), expected)
+            << "trial " << trial << " " << x << " " << y;
+        ASSERT_EQ(inside_polygon_half_open(p, polygon), expected) << "trial " << trial;
+        ASSERT_EQ(inside_or_on_polygon(p, polygon), expected) << "trial " << trial;
+      }
+    }
+  }
+  EXPECT_GT(inside, 10000);
+}
+
+TEST(Polygon, RowsAgreeWithSinglePoints) {
+  std::mt19937 random(2);
+  std::vector<std::size_t> starts;
+  constexpr std::size_t rows = 25, columns = 9;
+  for (int trial = 0; trial < 500; ++trial) {
+    Points points = randomRings(random, starts);
+    const double scale = trial % 2 ? 0.1 : 1.0;
+    for (Point& p : points) p = {500000 + p.x * scale, 7000000 + p.y * scale};
+    const Polygon polygon{points, starts};
+    const Lattice lattice{
+        {500000 + scale, 7000000 - scale}, scale / 2, scale / 4, trial % 3 ? 1.0 : 0.5};
+    std::array<std::array<int, columns>, rows> found{}, expected{};
+    for (std::size_t row = 0; row < rows; ++row)
+      for (std::size_t column = 0; column < columns; ++column)
+        expected[row][column] = inside_polygon({lattice.x(static_cast<std::int64_t>(column)),
+                                                lattice.y(static_cast<std::int64_t>(row))},
+                                               polygon);
+    for (const CellRun& run : runsInside(polygon, lattice, rows, columns))
+      for (auto column = run.firstColumn; column <= run.lastColumn; ++column)
+        ++found.at(static_cast<std::size_t>(run.row)).at(static_cast<std::size_t>(column));
+    ASSERT_EQ(found, expected) << "trial " << trial;
+  }
+}
+
+TEST(Polygon, FarAwayOrBrokenCoordinatesGiveNoCells) {
+  const double nan = std::nan("");
+  for (const Point corner : {Point{1e300, 1e300}, Point{nan, 2}, Point{2, nan}}) {
+    const Points ring{{50, 50}, corner, {60, 50}, {50, 50}};
+    EXPECT_TRUE(runsInside(Polygon{ring}, {}, 10, 10).empty());
+  }
+}
+
+}  // namespace
+}  // namespace vortan
