@@ -18,7 +18,9 @@ if(CCACHE)
 endif()
 
 add_library(vortan_settings INTERFACE)
-target_compile_options(vortan_settings INTERFACE -Wall -Wextra -Wconversion -Wshadow -Werror)
+# Without contraction, as machines that multiply and add in one step would round differently.
+target_compile_options(vortan_settings INTERFACE
+  -Wall -Wextra -Wconversion -Wshadow -Werror -ffp-contract=off)
 if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
   # GCC 12 takes the assignment of a short literal to a std::string for an overlapping copy.
   target_compile_options(vortan_settings INTERFACE -Wno-restrict)
