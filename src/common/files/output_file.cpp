@@ -93,11 +93,7 @@ bool outputsAreGivenUp() { return givenUp; }
 std::string claimOutputName(std::string_view name) {
   const std::string wanted = pathNativeSeparators(name);
   std::string free = wanted;
-  std::error_code failure;
-  const auto claim = [&] {
-    return claimedNames.insert(fs::weakly_canonical(free, failure).string()).second;
-  };
-  for (int number = 2; !claim(); ++number) {
+  for (int number = 2; !claimedNames.insert(pathCanonical(free)).second; ++number) {
     free = joined(pathStripExtension(wanted), "_", std::to_string(number),
                   pathExtensionKeepCase(wanted));
   }

@@ -174,6 +174,11 @@ std::string pathUpLevels(std::string_view path, int levels) {
   return failure ? pathWithSeparator(path) : full.lexically_normal().string();
 }
 
+std::string pathCanonical(std::string_view path) {
+  std::error_code failure;
+  return fs::weakly_canonical(fs::absolute(path, failure), failure).string();
+}
+
 bool pathSame(std::string_view a, std::string_view b) {
   std::string first = pathNativeSeparators(a);
   std::string second = pathNativeSeparators(b);

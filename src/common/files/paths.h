@@ -34,6 +34,8 @@ std::string pathNormalise(std::string_view path);
 void pathSetDrive(std::string& path, std::string_view drive);
 bool pathCopyTreeName(std::string& path);
 std::string pathUpLevels(std::string_view path, int levels);
+// The same text for every name that leads to one file, which needn't exist.
+std::string pathCanonical(std::string_view path);
 
 // Comparing and relating.
 bool pathSame(std::string_view a, std::string_view b);

@@ -110,14 +110,11 @@ FileUnit& fileUnit(int unit) {
 FileUnit& closedFileUnit(int unit) { return units().find(unit)->file; }
 
 int openUnit(std::string_view name, bool forWriting) {
-  std::error_code failure;
-  const auto place = [&failure](std::string_view path) {
-    return std::filesystem::weakly_canonical(path, failure);
-  };
+  const std::string place = pathCanonical(name);
   for (std::size_t i = 0; i < units().entries.size(); ++i) {
     const Entry& entry = units().entries[i];
     if (!entry.open || (forWriting && !entry.file.isOutput())) continue;
-    if (place(entry.file.name()) == place(name)) return units().unitOf(i);
+    if (pathCanonical(entry.file.name()) == place) return units().unitOf(i);
   }
   return 0;
 }

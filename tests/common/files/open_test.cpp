@@ -1,0 +1,199 @@
+#include "common/files/open.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "common/files/registry.h"
+#include "common/files/run.h"
+#include "common/files/session.h"
+
+namespace vortan::test {
+
+namespace {
+
+// Opens one file, copies its first line to the console and closes it.
+std::function<void()> reading(std::string name, std::string_view mode = "I ") {
+  return [=] {
+    ENTEX_INIT(1000);
+    int unit = 0;
+    if (!ENTEX_OPEN_FREE_UNIT(unit, mode, name)) return;
+    std::string_view line;
+    fileUnit(unit).readLine(line);
+    printf("[%.*s]\n", static_cast<int>(line.size()), line.data());
+    ENTEX_CLOSE_UNIT(unit);
+  };
+}
+
+std::function<void()> writing(std::string name, std::string_view mode = "O ") {
+  return [=] {
+    ENTEX_INIT(1000);
+    int unit = 0;
+    if (!ENTEX_OPEN_FREE_UNIT(unit, mode, name)) return;
+    fileUnit(unit).writeLine("new");
+    ENTEX_CLOSE_UNIT(unit);
+  };
+}
+
+}  // namespace
+
+TEST(Open, ShowsWhatItOpens) {
+  const TemporaryFolder folder;
+  folder.write("gis/a.csv", "text\n");
+  const ProgramResult run = session(folder, reading("gis\\a.csv"));
+  EXPECT_EQ(run.output,
+            "\nTrying to open (I ) file gis/a.csv...OK.  File Unit:1001\n"
+            "[text]\n"
+            "...Closed File Unit:1001\n");
+  EXPECT_EQ(run.status, 0);
+}
+
+TEST(Open, AsksForAMissingInput) {
+  const TemporaryFolder folder;
+  folder.write("b.csv", "text\n");
+  const std::string missing =
+      "\nTrying to open (I ) file a.csv...\n"
+      "Searching for case-insensitive match: a.csv\n"
+      "   None found.\n"
+      "\n"
+      "ERROR 0008 - \"a.csv\" cannot be found or opened.\n"
+      "\n"
+      "Check file exists and press enter or enter another file name: ";
+  const ProgramResult answered = session(folder, reading("a.csv"), "\n b.csv \n");
+  EXPECT_EQ(answered.output, missing + "\nNo file name entered.  Trying file again...\n" + missing +
+                                 "\nTrying to open (I ) file b.csv...OK.  File Unit:1001\n"
+                                 "[text]\n"
+                                 "...Closed File Unit:1001\n");
+  EXPECT_EQ(answered.status, 0);
+
+  const ProgramResult unanswered = session(folder, reading("a.csv"));
+  EXPECT_EQ(unanswered.output, missing +
+                                   "\n\nNo answer: the input has ended.\n"
+                                   "File or path does not exist or could not be accessed: a.csv\n");
+  EXPECT_EQ(unanswered.status, 1);
+}
+
+TEST(Open, CorrectsLetterCase) {
+  const TemporaryFolder folder;
+  folder.write("Grid.ASC", "text\n");
+  const ProgramResult corrected = session(folder, reading("grid.asc"));
+  EXPECT_TRUE(corrected.printed("CHECK 0125 - Updated case for file grid.asc to Grid.ASC\n"));
+  EXPECT_TRUE(corrected.printed("[text]"));
+  folder.write("GRID.asc", "");
+  const ProgramResult ambiguous = session(folder, reading("grid.asc"));
+  EXPECT_TRUE(
+      ambiguous.printed("ERROR 0126 - For file grid.asc there are 2 case insensitive matches.\n"));
+  EXPECT_EQ(ambiguous.status, 1);
+}
+
+TEST(Open, WarnsOfTextThatIsNotUtf8) {
+  const TemporaryFolder folder;
+  const std::pair<std::string_view, std::string_view> cases[] = {
+      {"caf\xC3\xA9", ""},
+      {"caf\xE9", "WARNING 0629 - File contains characters that are not UTF-8."},
+      {std::string_view("\xFF\xFE"
+                        "c\0",
+                        4),
+       "WARNING 0629 - File contains non ANSI characters."}};
+  for (const auto& [text, warning] : cases) {
+    folder.write("a.csv", text);
+    const ProgramResult run = session(folder, reading("a.csv"));
+    EXPECT_EQ(run.printed("WARNING"), !warning.empty()) << run.output;
+    EXPECT_TRUE(run.printed(warning)) << run.output;
+    EXPECT_TRUE(run.printed("[" + std::string(text.substr(0, 3)))) << "read from the start";
+  }
+}
+
+TEST(Open, CreatesMissingFoldersOfOutputs) {
+  const TemporaryFolder folder;
+  const ProgramResult run = session(folder, writing("out\\a/b.csv"));
+  EXPECT_EQ(run.output,
+            "\nTrying to open (O ) file out/a/b.csv...OK.  File Unit:1001\n"
+            "...Closed File Unit:1001\n");
+  EXPECT_EQ(folder.read("out/a/b.csv"), "new\n");
+}
+
+TEST(Open, AppendsToAndUpdatesExistingFiles) {
+  const TemporaryFolder folder;
+  const std::pair<std::string_view, std::string_view> cases[] = {
+      {"O ", "new\n"}, {"A ", "older\nnew\n"}, {"DX", "new\nr\n"}};
+  for (const auto& [mode, text] : cases) {
+    folder.write("a.csv", "older\n");
+    EXPECT_EQ(session(folder, writing("a.csv", mode)).status, 0);
+    EXPECT_EQ(folder.read("a.csv"), text);
+  }
+}
+
+TEST(Open, GivesUpAnOutputThatCannotBeMade) {
+  const TemporaryFolder folder;
+  folder.write("file", "");
+  const ProgramResult run = session(folder, writing("file/a.csv"), "\n");
+  EXPECT_TRUE(run.printed("Can't Open: file/a.csv\n")) << run.output;
+  EXPECT_TRUE(run.printed("Not a directory")) << run.output;
+  EXPECT_TRUE(run.printed("Press Enter to Continue\n\nTrying to open")) << "Enter tries again";
+  EXPECT_EQ(run.status, 1);
+}
+
+TEST(Open, AsksBeforeTwoUnitsWriteOneFile) {
+  const TemporaryFolder folder;
+  const auto writeTwice = [] {
+    int first = 0, second = 0;
+    ENTEX_OPEN_FREE_UNIT(first, "O ", "a.csv");
+    fileUnit(first).writeLine("first");
+    ENTEX_OPEN_FREE_UNIT(second, "O ", "./a.csv");
+    fileUnit(second).writeLine("second");
+  };
+  const ProgramResult closed = session(folder, writeTwice, "y\n");
+  EXPECT_TRUE(closed.printed("./a.csv is already open, close it? ")) << closed.output;
+  EXPECT_EQ(closed.status, 0);
+  EXPECT_EQ(folder.read("a.csv"), "second\n");
+
+  session(folder, writeTwice, "n\nb.csv\n");
+  EXPECT_EQ(folder.read("a.csv"), "first\n");
+  EXPECT_EQ(folder.read("b.csv"), "second\n");
+}
+
+TEST(Open, EndsTheRunWhenAFileIsNotWhole) {
+  const TemporaryFolder folder;
+  const ProgramResult run = session(folder, writing("/dev/full"));
+  EXPECT_TRUE(run.printed("ERROR - File \"/dev/full\"")) << run.output;
+  EXPECT_TRUE(run.printed("No space left on device")) << run.output;
+  EXPECT_EQ(run.status, 1);
+}
+
+TEST(Open, EndsTheRunAtTheOpenFileLimit) {
+  const TemporaryFolder folder;
+  folder.write("a.csv", "");
+  const ProgramResult run = session(folder, [] {
+    entexRegistry().echoToConsole = false;
+    for (int i = 0, unit = 0; i < 1001; ++i) ENTEX_OPEN_FREE_UNIT(unit, "I ", "a.csv");
+  });
+  EXPECT_EQ(run.output, "\nExceeded open file limit.  Bailing out.  Please contact " +
+                            std::string(supportAddress) + "\n\nPress Enter to Close\n");
+  EXPECT_EQ(run.status, 1);
+}
+
+TEST(Open, AnswersComeFromWhoeverIsThere) {
+  const TemporaryFolder folder;
+  folder.write("b.csv", "text\n");
+  const auto asking = [](bool boxes) {
+    return [boxes] {
+      entexRegistry().programName = "cellmorph";
+      (boxes ? entexRegistry().messageBoxMode : entexRegistry().noConsoleMode) = true;
+      int unit = 0;
+      ENTEX_OPEN_FREE_UNIT(unit, "I ", "a.csv");
+    };
+  };
+  const ProgramResult nobody = session(folder, asking(false), "b.csv\n");
+  EXPECT_EQ(nobody.errors, "File or path does not exist or could not be accessed: a.csv\n");
+  EXPECT_EQ(nobody.status, 1);
+  const ProgramResult boxes = session(folder, asking(true), "r\nc\n\n");
+  EXPECT_TRUE(
+      boxes.printed("cellmorph FILE and/or path\na.csv\ndoes not exist.\n"
+                    "(R)etry or (C)ancel: \nTrying to open"))
+      << boxes.output;
+  EXPECT_TRUE(boxes.printed("Premature Exit of cellmorph Simulation")) << boxes.output;
+  EXPECT_EQ(boxes.status, 1);
+}
+
+}  // namespace vortan::test

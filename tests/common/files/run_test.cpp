@@ -1,0 +1,111 @@
+#include "common/files/run.h"
+
+#include <gtest/gtest.h>
+#include <signal.h>
+
+#include "common/files/registry.h"
+#include "common/files/session.h"
+#include "common/gis/exits.h"
+
+namespace vortan::test {
+
+namespace {
+
+void startWriting(const char* name = "a.csv") {
+  int unit = 0;
+  ENTEX_OPEN_FREE_UNIT(unit, "O ", name);
+  fileUnit(unit).writeLine("new");
+}
+
+}  // namespace
+
+TEST(Run, EndsWithItsStatusAndItsFiles) {
+  const struct {
+    const char* name;
+    std::function<void()> end;
+    int status;
+    std::string_view text;
+    std::string_view file;
+  } cases[] = {
+      {"main routine returns", [] {}, 0, "", "new\n"},
+      {"fatal end", gisExits, 1, "\n\nPress Enter to Close\n", "old\n"},
+      {"normal end",
+       [] {
+         entexRegistry().exitStatus = 0;
+         ENTEX_EXITS();
+       },
+       0, "\n\nPress Enter to Close\n", "new\n"},
+      {"status of the caller", [] { ENTEX_EXIT_WITH_CODE(3); }, 3, "Press Enter to Close", "old\n"},
+      {"stored status ignored",
+       [] {
+         entexRegistry().useStoredExitStatus = false;
+         ENTEX_EXITS();
+       },
+       0, "Press Enter to Close", "new\n"},
+      {"no prompt",
+       [] {
+         entexRegistry().exitPrompt = false;
+         gisExits();
+       },
+       1, "\n\nPROCESS EXITING WITHOUT PROMPT\n\n", "old\n"},
+      {"nobody there",
+       [] {
+         entexRegistry().noConsoleMode = true;
+         ENTEX_PAUSE();
+       },
+       1, "\nSimulation paused, but is exiting due to use of no console option.\n", "old\n"},
+      {"pause at the end of input", ENTEX_PAUSE, 0, "\nPress Enter to Continue\n", "new\n"},
+      {"memory", [] { throw std::bad_alloc(); }, 1,
+       "ERROR - Could not allocate enough memory (RAM)", "old\n"},
+      {"internal error", [] { endRunWithInternalError("x"); }, 1,
+       "\nShould not be here [x] - please contact ", "old\n"},
+  };
+  for (const auto& c : cases) {
+    const TemporaryFolder folder;
+    folder.write("a.csv", "old\n");
+    const ProgramResult run = session(folder, [&c] {
+      startWriting();
+      c.end();
+    });
+    EXPECT_EQ(run.status, c.status) << c.name;
+    EXPECT_TRUE(run.printed(c.text)) << c.name << run.output;
+    EXPECT_EQ(folder.read("a.csv"), c.file) << c.name;
+    EXPECT_EQ(folder.names().size(), 1u) << c.name;
+  }
+}
+
+TEST(Run, KeepsTheLogOfARunThatFailed) {
+  const TemporaryFolder folder;
+  const ProgramResult run = session(folder, [] {
+    startWriting("run.log");
+    gisExits();
+  });
+  EXPECT_EQ(run.status, 1);
+  EXPECT_EQ(folder.read("run.log"), "new\n");
+}
+
+TEST(Run, LeavesNothingBehindWhenInterrupted) {
+  const TemporaryFolder folder;
+  folder.write("a.csv", "old\n");
+  const ProgramResult run = session(folder, [] {
+    startWriting();
+    raise(SIGTERM);
+  });
+  EXPECT_EQ(run.status, 128 + SIGTERM);
+  EXPECT_EQ(folder.names(), std::vector<std::string>{"a.csv"});
+}
+
+TEST(Run, KnowsOptions) {
+  const std::pair<std::string, std::string_view> options[] = {
+      {"-max", "max"}, {"\xEF\xBF\xBDmax", "max"}, {"/max", "max"},
+      {"/tmp", ""},    {"/data/a.asc", ""},        {"a-b", ""},
+      {"", ""}};
+  for (const auto& [argument, word] : options) {
+    EXPECT_EQ(isOption(argument), !word.empty()) << argument;
+    if (!word.empty()) {
+      EXPECT_EQ(optionWord(argument), word);
+    }
+  }
+}
+
+}  // namespace vortan::test
