@@ -1,10 +1,10 @@
 // The grid formats: one class for each behind GridBackend, one row for each in gridFormats().
 //
-// To add a format, write its class in a file of its own, give it a function that opens it, and name
+// To add a format, write its class in a file of its own with a function that opens it, and name
 // that function in the table in formats.cpp.
 //
-// A backend reports an ERROR itself and ends the run (endRunWithMessage); it reports a WARNING
-// through msgWrite and goes on.
+// A backend reports an ERROR itself and ends the run (endRunWithMessage); a WARNING it writes with
+// msgWrite and goes on.
 #pragma once
 
 #include <memory>
@@ -34,39 +34,35 @@ enum GridFormatCode : int {
 
 enum class GridMode { input, output };
 
-// One open grid file. Input: readHeader, readAsArray. Output: writeHeader, writeFromArray. The
-// destructor closes an input, and gives up an output that was not closed with close().
+// One open grid file. Input: readHeader, readAsArray. Output: writeHeader, writeFromArray. An
+// output that is destroyed without close() is given up.
 class GridBackend {
  public:
   virtual ~GridBackend() = default;
 
-  virtual GridHeader readHeader(int band);
-  // Fills the cells of the header that was read, southern row first.
-  virtual void readAsArray(std::span<float> values);
+  virtual GridHeader readHeader(int band) = 0;
+  // Fills the cells of the header that was read, the southern row first.
+  virtual void readAsArray(std::span<float> values) = 0;
 
-  virtual void writeHeader(const GridHeader& header, int count, const GRID_PARAMS_TYPE& options);
-  virtual void writeFromArray(std::span<const float> values, const GRID_PARAMS_TYPE& options);
+  virtual void writeHeader(const GridHeader& header, int count,
+                           const GRID_PARAMS_TYPE& options) = 0;
+  virtual void writeFromArray(std::span<const float> values, const GRID_PARAMS_TYPE& options) = 0;
 
   // Finishes the file. A failure ends the run.
   virtual void close() = 0;
-
-  virtual int numberOfBands() { return 1; }
-  virtual void sync() {}
-  virtual void beginTransaction() {}
-  virtual void commitTransaction() {}
 };
 
 struct GridFormat {
   GridFormatCode code;
-  std::string_view longLabel;
-  std::string_view shortLabel;
-  std::string_view extensions;   // of names that choose it, the one of new files first
-  std::string_view readingLine;  // shown before the values are read; blank: output only
-  // Nothing here: the format is known by name only.
+  std::string_view extensions;   // that choose it, with blanks between; new files take the first
+  std::string_view readingLine;  // shown before values are read; blank: output only
+  // nullptr: the format is known by name only and refused.
   std::unique_ptr<GridBackend> (*open)(const std::string& path, GridMode mode);
+
+  std::string_view extension() const { return extensions.substr(0, extensions.find(' ')); }
 };
 std::span<const GridFormat> gridFormats();
-const GridFormat* gridFormat(int code);
+const GridFormat* gridFormat(int code);  // nullptr: no such code
 
 std::unique_ptr<GridBackend> openAscGrid(const std::string& path, GridMode mode);
 std::unique_ptr<GridBackend> openFltGrid(const std::string& path, GridMode mode);

@@ -51,7 +51,7 @@ struct Grid : GridHeader {
 };
 
 // Gives the grid one no-data value that can be compared and written: the given one, or its own when
-// that is a common number, else -999. Cells that hold the old value or NaN take it.
+// that is a usual number, else -999. Cells that gridIsNoDataValue takes for empty hold it then.
 void settleNoData(Grid& grid);
 void settleNoData(Grid& grid, double noData);
 

@@ -14,32 +14,27 @@
 
 namespace vortan {
 
-void gridInitialise(int logUnit, std::string_view baseName, int threads);
+void gridInitialise(int logUnit = 0);
 
-// The format that a name stands for, by its extension or as a layer reference. 0 with a text for
-// the user when there is none.
+// The format that a name stands for, by its extension or as a layer reference. 0, with a text for
+// the user, when there is none.
 int gridFormatFromName(std::string_view name, std::string* message = nullptr);
 
-// For output: the name takes the extension of `format` where it doesn't end in it already; a name
-// that is open for output gives its number again.
+// The name with the extension of the format, added where it isn't there already.
+std::string gridFileName(std::string_view name, int format);
+
+// An output takes the name that gridFileName gives; one that is open gives its number again.
 int gridOpenLayer(std::string_view name, GridMode mode, int format = GRID_FORMAT_UNKNOWN);
 void gridCloseLayer(int& id);
-void gridCloseAll(int format = -1);  // -1: of every format
+void gridCloseAll();
 int gridGetFormat(int id);
-const std::string& gridGetName(int id);  // with the extension that was added
 
 GridHeader gridReadHeader(int id, int band = 1);
 void gridReadAsArray(int id, std::span<float> values);
-// Options are texts of the form "KEY=value;value" (parameters.h).
+// Options are texts of the form "KEY=value;value" (parameters.h); count is that of the bands.
 void gridWriteHeader(int id, const GridHeader& header, int count = 1,
                      std::span<const std::string> options = {});
-void gridWriteFromArray_real4(int id, std::int64_t rows, std::int64_t columns,
-                              std::span<const float> values,
+void gridWriteFromArray_real4(int id, std::span<const float> values,
                               std::span<const std::string> options = {});
-
-int gridGetNumberOfBands(int id);
-void gridSync(int id);
-void gridBeginTransaction(int id);
-void gridCommitTransaction(int id);
 
 }  // namespace vortan

@@ -1,7 +1,8 @@
 // Small texts that callers hand to grid files: option lists ("KEY=value;value") and references to a
-// layer inside a netCDF file ("run.nc >> depth").
+// layer inside a file ("run.nc >> depth").
 #pragma once
 
+#include <cstddef>
 #include <span>
 #include <string>
 #include <string_view>
@@ -17,24 +18,29 @@ using GRID_PARAMS_TYPE = std::vector<GRID_PARAM_TYPE>;
 
 // Blank texts are left out.
 GRID_PARAMS_TYPE gridParamsParse(std::span<const std::string> texts);
-// The first value of the last option with this key; nullptr when there is none.
-const std::string* gridParam(const GRID_PARAMS_TYPE& list, std::string_view key);
+// The first value of the last option with this key; "" when there is none.
+std::string_view gridParam(const GRID_PARAMS_TYPE& list, std::string_view key);
 
 bool gridIsGridFileName(std::string_view name);
 // The files that belong to a grid file, itself first when `includeName` is set.
 std::vector<std::string> gridCompanionFiles(std::string_view name, bool includeName);
 
+// The length of the file's name in a name that may go on with a layer: an extension counts at the
+// end, or before blanks or ">". 0: no such extension.
+std::size_t gridFileNameLength(std::string_view name, std::string_view extension);
+
 struct GridLayerReference {
   std::string file;   // up to and including ".nc"
   std::string layer;  // the text after ">>", or the file's base name
 };
-enum class SeveralLayers { refused, allowed };
+enum class SeveralLayers { refused, allowed };  // "a && b", "USE ALL"
 // 1: a netCDF reference, also a plain netCDF file name. 0: something else. -1: an error, already
-// reported. ".nc" counts at the end of the name or before blanks or ">".
+// reported.
 int gridParseLayerReference(std::string_view name, GridLayerReference& reference,
                             SeveralLayers several = SeveralLayers::refused);
-// For names that may be a bare variable of a netCDF file named before: rewrites such a name to the
-// full reference. False when neither default is a netCDF file or the name is a file's.
+// For names that may be a bare variable of a netCDF file named elsewhere: makes them the full
+// reference. False, with the name unchanged, when it is a grid file's or the first of the default
+// files that isn't blank is no netCDF file.
 bool gridCompleteLayerReference(std::string& name, std::string_view defaultFile1,
                                 std::string_view defaultFile2 = {});
 

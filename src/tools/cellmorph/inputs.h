@@ -11,9 +11,9 @@ namespace vortan::cellmorph {
 
 struct ReadSteps {
   // Lines "Allocating <n>Kb memory for <text>...", shown once the grid's size is known.
-  std::vector<std::string_view> memoryFor;
+  std::vector<std::string_view> memoryFor = {};
   // Shown with the grid's name before its values are read: "Reading: ".
-  std::string_view announcement;
+  std::string_view announcement = {};
   // The grid must have the same rows, columns, origin and cell size as this one, and its cells
   // without data take this one's no-data value.
   const Grid* matching = nullptr;
@@ -22,6 +22,10 @@ struct ReadSteps {
 };
 
 Grid readGrid(const std::string& name, const ReadSteps& steps = {});
+
+// For operations on two grids: the third name typed is the output, so a third input came from a
+// wildcard. `message` is for more than three.
+void refuseThirdInput(const std::vector<std::string>& inputFiles, std::string_view message);
 
 void printMemory(const GridHeader& grid, std::string_view text);
 

@@ -2,6 +2,7 @@
 
 #include "common/gis/exits.h"
 #include "common/text/text.h"
+#include "grid/layers.h"
 #include "tools/cellmorph/options.h"
 
 namespace vortan::cellmorph {
@@ -14,14 +15,14 @@ struct Entry {
 
 // In the order in which they are tried.
 constexpr Entry entries[] = {
-    {Operation::maximum, nullptr},          // -max
-    {Operation::minimum, nullptr},          // -min
+    {Operation::maximum, extremes},         // -max
+    {Operation::minimum, extremes},         // -min
     {Operation::convertLayers, nullptr},    // -conv-gis
-    {Operation::convert, nullptr},          // -conv
-    {Operation::difference, nullptr},       // -dif
+    {Operation::convert, convertGrids},     // -conv
+    {Operation::difference, difference},    // -dif
     {Operation::count, nullptr},            // -count, also with -cd
-    {Operation::cutOff, nullptr},           // -cd
-    {Operation::transform, nullptr},        // -trans_m, -trans_c
+    {Operation::cutOff, cutOff},            // -cd
+    {Operation::transform, transform},      // -trans_m, -trans_c
     {Operation::floodExtent, nullptr},      // -fe
     {Operation::fuzzy, nullptr},            // -fuzzy
     {Operation::resize, nullptr},           // -resize
@@ -51,7 +52,8 @@ void runOperation(const Settings& settings) {
     if (!entry.run)
       endRunWithMessage(joined("ERROR - Option -", optionOf(entry.operation),
                                " is not available in this version."));
-    return entry.run(settings);
+    entry.run(settings);
+    return gridCloseAll();
   }
 }
 

@@ -6,6 +6,12 @@
 
 namespace vortan::cellmorph {
 
+void convertGrids(const Settings& settings);
+void cutOff(const Settings& settings);
+void difference(const Settings& settings);
+void extremes(const Settings& settings);  // -max and -min
+void transform(const Settings& settings);
+
 // Runs the one that was asked for.
 void runOperation(const Settings& settings);
 

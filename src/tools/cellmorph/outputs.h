@@ -23,7 +23,13 @@ struct OutputWords {
   int usualFormat = 0;       // of a name without extension; 0: that of the first input
 };
 
-// One grid to write: its header is the one that the outputs were made with.
+// The format that an option asks for; 0 without one.
+int formatByOption(const Settings& settings);
+
+// One grid into one file, without a word about it. The name needs no extension.
+void writeGrid(const Settings& settings, const std::string& name, int format,
+               const GridHeader& header, const std::vector<float>& values);
+
 struct OutputLayer {
   std::string_view text;    // of the line "Writing <text> to: <name>"
   std::string_view suffix;  // behind the common name: "", "_src", "_Min_Val"
@@ -32,30 +38,35 @@ struct OutputLayer {
 
 class GridOutputs {
  public:
-  // `name` is the name without -out: no extension. The format is settled here, and shown.
+  // `name`: without -out, and without extension. All grids are written with this header. Name and
+  // format are settled here, and shown.
   GridOutputs(const Settings& settings, const GridHeader& header, std::string name,
               const OutputWords& words = {});
   GridOutputs(const GridOutputs&) = delete;
   GridOutputs& operator=(const GridOutputs&) = delete;
-  ~GridOutputs();
 
   void write(std::string_view text, const std::vector<float>& values) {
     write({{text, "", values}});
   }
-  // Grids that belong together: files side by side, or layers of one file where the format has
-  // them.
+  // Grids that belong together: files side by side, or layers where the format has them. A file of
+  // layers stays open for more; runOperation closes it.
   void write(std::initializer_list<OutputLayer> layers);
 
-  // The common name; formats with layers keep their extension in it.
-  const std::string& name() const { return name_; }
+  // Of a file that goes with the grids: "depth" and "_src_legend.csv" give "depth_src_legend.csv".
+  std::string companionName(std::string_view suffix) const;
   int format() const { return format_; }
 
  private:
+  void chooseFormat(const OutputWords& words);
+  void writeLayer(const OutputLayer& layer, const std::string& name);
+  void writeIntoNetcdf(std::initializer_list<OutputLayer> layers);
+
   const Settings& settings_;
   GridHeader header_;
   std::string name_;
   int format_ = 0;
-  int openFile_ = 0;  // a file of several layers stays open until all are written
+  int netcdfFile_ = 0;
+  int netcdfLayers_ = 0;
 };
 
 // The table that tells which input a number in a source grid stands for.

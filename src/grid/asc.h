@@ -1,0 +1,22 @@
+// The cells of ESRI ASCII grids as text: one line for each row, the northern one first.
+//
+// Text decides how long a run takes. So both work in pieces of whole rows, one piece in each
+// thread, and the bytes are the same for any number of threads.
+#pragma once
+
+#include <span>
+
+#include "common/files/file_unit.h"
+#include "grid/grid.h"
+
+namespace vortan {
+
+// Reads from the unit's position on. A row may go on over several lines; cells left out between
+// two commas hold no data.
+void readAscCells(FileUnit& unit, const GridHeader& header, std::span<float> cells);
+
+enum class AscNumbers { decimal, integer };
+void writeAscCells(FileUnit& unit, const GridHeader& header, std::span<const float> cells,
+                   int decimals, AscNumbers numbers = AscNumbers::decimal);
+
+}  // namespace vortan

@@ -1,0 +1,221 @@
+#include <algorithm>
+#include <bit>
+#include <charconv>
+#include <cmath>
+#include <cstring>
+#include <string>
+#include <vector>
+
+#include "common/messages/messages.h"
+#include "common/text/numbers.h"
+#include "common/text/text.h"
+#include "grid/asc.h"
+#include "grid/esri_header.h"
+#include "grid/progress.h"
+
+namespace vortan {
+namespace {
+
+constexpr std::int64_t pieceCells = 1 << 16;
+
+// A grid whose numbers need more than 20 characters is cut to these limits, with a WARNING.
+constexpr double tooLarge = 1e19;
+constexpr float highestKept = 9999999.0F;
+constexpr float lowestKept = -999999.0F;
+
+constexpr int exponentWidth = 12;
+
+struct Layout {
+  enum class Kind { decimal, exponent, integer };
+  Kind kind = Kind::decimal;
+  int width = 0;  // every value takes it; the first character is blank
+  int decimals = 0;
+  bool cut = false;
+  float noData = 0.0F;
+  std::string noDataField;
+};
+
+// The largest magnitude among the cells with data.
+float largestMagnitude(std::span<const float> cells, float noData) {
+  float largest = 0.0F;
+  const std::int64_t count = std::ssize(cells);
+  const float* const values = cells.data();
+#pragma omp parallel for schedule(static) reduction(max : largest)
+  for (std::int64_t i = 0; i < count; ++i) {
+    const float magnitude = std::abs(values[i]);
+    if (values[i] != noData && magnitude > largest) largest = magnitude;
+  }
+  return largest;
+}
+
+Layout chooseLayout(std::span<const float> cells, float noData, int decimals, AscNumbers numbers) {
+  Layout layout;
+  layout.noData = noData;
+  layout.decimals = std::clamp(decimals, 0, 15);
+  float largest = largestMagnitude(cells, noData);
+  if (largest >= tooLarge) {
+    layout.cut = true;
+    largest = highestKept;
+  }
+  const int wholeLength = static_cast<int>(strFromRealDp(largest, 0).size());  // with the point
+  // Values that would lose most of their digits to the decimals.
+  const double smallest = std::min(0.01, std::pow(10.0, 1 - layout.decimals));
+  if (numbers == AscNumbers::integer) {
+    layout.kind = Layout::Kind::integer;
+    layout.width = wholeLength + 1;
+  } else if (largest > 0.0F && largest < smallest) {
+    layout.kind = Layout::Kind::exponent;
+    layout.width = exponentWidth;
+  } else {
+    layout.width = wholeLength + layout.decimals + 2;
+  }
+  const std::string text = noDataText(noData);
+  const std::size_t width = std::max(static_cast<std::size_t>(layout.width), text.size() + 1);
+  layout.noDataField = strPadLeft(text, static_cast<int>(width), ' ');
+  return layout;
+}
+
+// Writes digits from the end of a field to its start and fills the rest with blanks.
+class FieldWriter {
+ public:
+  FieldWriter(char* begin, int width) : begin_(begin), at_(begin + width) {}
+
+  void put(char c) { *--at_ = c; }
+  void digits(std::uint64_t& value, int count) {
+    for (; count > 0; --count, value /= 10) put(static_cast<char>('0' + value % 10));
+  }
+  void whole(std::uint64_t value) {
+    do digits(value, 1);
+    while (value > 0);
+  }
+  void finish() {
+    while (at_ > begin_) put(' ');
+  }
+
+ private:
+  char* begin_;
+  char* at_;
+};
+
+constexpr double powersOfTen[] = {1e0, 1e1, 1e2,  1e3,  1e4,  1e5,  1e6,  1e7,
+                                  1e8, 1e9, 1e10, 1e11, 1e12, 1e13, 1e14, 1e15};
+
+// To the nearest whole number, halves to the even one: adding 2^52 leaves no room for a fraction.
+// The value is not negative and below 2^51.
+std::uint64_t roundedToEven(double value) {
+  constexpr double wholeNumbersOnly = 0x1p52;
+  return std::bit_cast<std::uint64_t>(value + wholeNumbersOnly) -
+         std::bit_cast<std::uint64_t>(wholeNumbersOnly);
+}
+
+void writeDecimal(char* field, float value, const Layout& layout) {
+  // Exact: 24 bits times a power of ten of 35 bits at most leaves nothing to round before.
+  const double scaled = std::abs(static_cast<double>(value)) * powersOfTen[layout.decimals];
+  if (layout.decimals > 12 || !(scaled < 0x1p51)) {
+    char text[400];
+    const char* const end = writeDecimals(text, static_cast<double>(value), layout.decimals);
+    const std::size_t length = static_cast<std::size_t>(end - text);
+    const std::size_t width = static_cast<std::size_t>(layout.width);
+    std::memset(field, ' ', width - length);
+    std::memcpy(field + width - length, text, length);
+    return;
+  }
+  std::uint64_t digits = roundedToEven(scaled);
+  FieldWriter writer(field, layout.width);
+  writer.digits(digits, layout.decimals);
+  writer.put('.');
+  writer.whole(digits);
+  if (std::signbit(value)) writer.put('-');
+  writer.finish();
+}
+
+void writeInteger(char* field, float value, const Layout& layout) {
+  FieldWriter writer(field, layout.width);
+  const double rounded = std::round(std::abs(static_cast<double>(value)));
+  writer.whole(static_cast<std::uint64_t>(rounded));
+  if (value < 0.0F && rounded > 0.0) writer.put('-');
+  writer.finish();
+}
+
+// "0.5100E-02": four digits behind the point, the first of them not 0.
+void writeExponent(char* field, float value, const Layout& layout) {
+  char text[32];  // d.ddde-xx
+  std::to_chars(text, std::end(text), std::abs(value), std::chars_format::scientific, 3);
+  int exponent = 0;
+  const char* const exponentAt = text + (text[6] == '+' ? 7 : 6);
+  std::from_chars(exponentAt, exponentAt + 3, exponent);
+  if (value != 0.0F) ++exponent;
+  FieldWriter writer(field, layout.width);
+  std::uint64_t digits = static_cast<std::uint64_t>(std::abs(exponent));
+  writer.digits(digits, 2);
+  writer.put(exponent < 0 ? '-' : '+');
+  writer.put('E');
+  for (const int i : {4, 3, 2, 0}) writer.put(text[i]);
+  writer.put('.');
+  writer.put('0');
+  if (std::signbit(value)) writer.put('-');
+  writer.finish();
+}
+
+// Appends the row to the text and returns its end.
+char* writeRow(char* out, std::span<const float> row, const Layout& layout) {
+  for (float value : row) {
+    if (value == layout.noData || std::isnan(value)) {
+      std::memcpy(out, layout.noDataField.data(), layout.noDataField.size());
+      out += layout.noDataField.size();
+      continue;
+    }
+    if (layout.cut) value = std::clamp(value, lowestKept, highestKept);
+    switch (layout.kind) {
+      case Layout::Kind::decimal:
+        writeDecimal(out, value, layout);
+        break;
+      case Layout::Kind::exponent:
+        writeExponent(out, value, layout);
+        break;
+      case Layout::Kind::integer:
+        writeInteger(out, value, layout);
+        break;
+    }
+    out += layout.width;
+  }
+  *out = '\n';
+  return out + 1;
+}
+
+}  // namespace
+
+void writeAscCells(FileUnit& unit, const GridHeader& header, std::span<const float> cells,
+                   int decimals, AscNumbers numbers) {
+  const Layout layout = chooseLayout(cells, header.noDataValue(), decimals, numbers);
+  if (layout.cut)
+    msgWrite(0,
+             "WARNING 0652 - Values exceeding ASC grid precision found - values have been "
+             "truncated. To see raw result please use one of the following GRID formats - FLT TIF "
+             "GPKG");
+
+  const auto columns = static_cast<std::size_t>(header.columns);
+  const std::int64_t rowsInPiece = std::max<std::int64_t>(1, pieceCells / header.columns);
+  const std::size_t rowLength = columns * layout.noDataField.size() + 1;
+  const std::int64_t pieces = (header.rows + rowsInPiece - 1) / rowsInPiece;
+#pragma omp parallel
+  {
+    std::vector<char> text(rowLength * static_cast<std::size_t>(rowsInPiece));
+#pragma omp for ordered schedule(dynamic, 1)
+    for (std::int64_t piece = 0; piece < pieces; ++piece) {
+      const std::int64_t from = header.rows - piece * rowsInPiece;
+      const std::int64_t to = std::max<std::int64_t>(0, from - rowsInPiece);
+      char* end = text.data();
+      for (std::int64_t row = from - 1; row >= to; --row)
+        end =
+            writeRow(end, cells.subspan(static_cast<std::size_t>(row) * columns, columns), layout);
+#pragma omp ordered
+      {
+        printRowProgress(from, to, 1000);
+        unit.write({text.data(), static_cast<std::size_t>(end - text.data())});
+      }
+    }
+  }
+}
+
+}  // namespace vortan

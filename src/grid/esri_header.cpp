@@ -1,0 +1,80 @@
+#include "grid/esri_header.h"
+
+#include "common/gis/exits.h"
+#include "common/text/free_format.h"
+#include "common/text/numbers.h"
+#include "common/text/text.h"
+
+namespace vortan {
+namespace {
+
+constexpr int mostHeaderLines = 100;
+
+template <typename Value>
+bool holdsValue(std::string_view line, std::string_view keyword, Value& value) {
+  std::string rest;
+  if (!strAfterKeyword(line, keyword, rest)) return false;
+  if (!readFree(rest, value)) endForUnreadableHeader();
+  return true;
+}
+
+}  // namespace
+
+bool EsriHeaderReader::take(std::string_view line) {
+  if (holdsValue(line, "ncols", header_.columns) || holdsValue(line, "nrows", header_.rows) ||
+      holdsValue(line, "cellsize", header_.dx) ||
+      holdsValue(line, "NODATA_value", header_.noData)) {
+  } else if (holdsValue(line, "xllcorner", header_.xll)) {
+    hasX_ = true;
+  } else if (holdsValue(line, "yllcorner", header_.yll)) {
+    hasY_ = true;
+  } else if (holdsValue(line, "xllcenter", header_.xll)) {
+    hasX_ = xIsCentre_ = true;
+  } else if (holdsValue(line, "yllcenter", header_.yll)) {
+    hasY_ = yIsCentre_ = true;
+  } else {
+    return false;
+  }
+  ++lines_;
+  return true;
+}
+
+GridHeader EsriHeaderReader::finish() const {
+  if (lines_ >= mostHeaderLines)
+    endRunWithMessage(
+        "ERROR 2332 - Failed to find header information in external grid file.  Check format of "
+        "file.");
+  if (header_.columns <= 0 || header_.rows <= 0 || !hasX_ || !hasY_ || !(header_.dx > 0.0))
+    endRunWithMessage(
+        "ERROR 2333 - Insufficient header information in external grid file.  Check format of "
+        "file.");
+  GridHeader header = header_;
+  header.dy = header.dx;
+  if (xIsCentre_) header.xll -= 0.5 * header.dx;
+  if (yIsCentre_) header.yll -= 0.5 * header.dy;
+  return header;
+}
+
+void endForUnreadableHeader() {
+  endRunWithMessage("ERROR 2334 - Reading Grid file header information.");
+}
+
+void endForUnreadableValues() {
+  endRunWithMessage(
+      "ERROR 2334 - Reading Grid file data.  Check format and file is complete by viewing in GIS.");
+}
+
+std::string esriHeader(const GridHeader& header) {
+  return joined("ncols ", strFromInt(header.columns), "\nnrows ", strFromInt(header.rows),
+                "\nxllcorner ", strFromDouble(header.xll), "\nyllcorner ",
+                strFromDouble(header.yll), "\ncellsize ", strFromDouble(header.dx),
+                "\nNODATA_value ", noDataText(header.noDataValue()), "\n");
+}
+
+std::string noDataText(float noData) {
+  std::string text = shortestText(noData);
+  if (text.find_first_of(".en") == std::string::npos) text += ".0";
+  return text;
+}
+
+}  // namespace vortan

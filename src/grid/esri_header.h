@@ -1,0 +1,35 @@
+// The header that ESRI ASCII grids and the .hdr files of binary float grids share: lines of a
+// keyword and a value.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "grid/grid.h"
+
+namespace vortan {
+
+class EsriHeaderReader {
+ public:
+  // False: the line holds none of the keywords.
+  bool take(std::string_view line);
+  // What the lines said. Ends the run when something is missing.
+  GridHeader finish() const;
+
+ private:
+  GridHeader header_;
+  int lines_ = 0;
+  bool hasX_ = false, hasY_ = false;
+  bool xIsCentre_ = false, yIsCentre_ = false;
+};
+
+[[noreturn]] void endForUnreadableHeader();
+[[noreturn]] void endForUnreadableValues();
+
+std::string esriHeader(const GridHeader& header);
+
+// The same in header and cells: the shortest text that reads back as this single-precision number,
+// with a point or an exponent.
+std::string noDataText(float noData);
+
+}  // namespace vortan

@@ -1,0 +1,49 @@
+#include "grid/grid.h"
+
+#include <cmath>
+
+#include "grid/cell_values.h"
+
+namespace vortan {
+namespace {
+
+constexpr double largestUsualNoData = 1e30;
+constexpr double defaultNoData = -999.0;
+
+}  // namespace
+
+void settleNoData(Grid& grid) {
+  const bool usual = std::isfinite(grid.noDataValue()) && grid.noData <= largestUsualNoData;
+  settleNoData(grid, usual ? grid.noData : defaultNoData);
+}
+
+void settleNoData(Grid& grid, double noData) {
+  const float old = grid.noDataValue();
+  const float settled = static_cast<float>(noData);
+  grid.noData = noData;
+  // Hardly any cell lies near the no-data value without being it, so the full test is rare.
+  const float near = std::isfinite(old) ? std::abs(old) * 1e-5F + 1e-5F : 0.0F;
+  const std::size_t count = grid.values.size();
+  float* const values = grid.values.data();
+#pragma omp parallel for schedule(static)
+  for (std::size_t i = 0; i < count; ++i) {
+    const float value = values[i];
+    if (value == old || (!(std::abs(value - old) > near) && gridIsNoDataValue(value, old)))
+      values[i] = settled;
+  }
+}
+
+Cell cellAround(const GridHeader& grid, double x, double y) {
+  return {static_cast<std::int64_t>(std::floor((y - grid.yll) / grid.dx)),
+          static_cast<std::int64_t>(std::floor((x - grid.xll) / grid.dx))};
+}
+
+Cell cellWithNearestCorner(const GridHeader& grid, double x, double y) {
+  return {std::llround((y - grid.yll) / grid.dx) - 1, std::llround((x - grid.xll) / grid.dx) - 1};
+}
+
+bool holdsCell(const GridHeader& grid, Cell cell) {
+  return cell.row >= 0 && cell.row < grid.rows && cell.column >= 0 && cell.column < grid.columns;
+}
+
+}  // namespace vortan

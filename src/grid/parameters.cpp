@@ -1,0 +1,123 @@
+#include "grid/parameters.h"
+
+#include <algorithm>
+
+#include "common/files/paths.h"
+#include "common/messages/messages.h"
+#include "common/text/text.h"
+
+namespace vortan {
+namespace {
+
+std::vector<std::string> split(std::string_view text, char separator) {
+  std::vector<std::string> parts;
+  for (;;) {
+    const std::size_t end = text.find(separator);
+    parts.emplace_back(text.substr(0, end));
+    if (end == std::string_view::npos) return parts;
+    text.remove_prefix(end + 1);
+  }
+}
+
+bool holdsExtension(std::string_view name, std::span<const std::string_view> extensions) {
+  return std::ranges::any_of(extensions, [name](std::string_view extension) {
+    return strContainsNoCase(name, extension);
+  });
+}
+
+int reportReference(std::string_view problem, std::string_view name) {
+  msgWrite(1, joined("ERROR ", problem, ": ", strTrim(name)));
+  return -1;
+}
+
+}  // namespace
+
+GRID_PARAMS_TYPE gridParamsParse(std::span<const std::string> texts) {
+  GRID_PARAMS_TYPE list;
+  for (const std::string& text : texts) {
+    if (strIsBlank(text)) continue;
+    const std::vector<std::string> sides = split(text, '=');
+    list.push_back({strUpper(sides[0]), split(sides.size() > 1 ? sides[1] : "", ';')});
+  }
+  return list;
+}
+
+std::string_view gridParam(const GRID_PARAMS_TYPE& list, std::string_view key) {
+  const auto found = std::find_if(list.rbegin(), list.rend(), [key](const GRID_PARAM_TYPE& option) {
+    return strTrimRight(option.key) == key;
+  });
+  return found == list.rend() ? std::string_view() : found->values.front();
+}
+
+bool gridIsGridFileName(std::string_view name) {
+  constexpr std::string_view extensions[] = {".asc", ".txt", ".dem",  ".flt",
+                                             ".hdr", ".tif", ".gpkg", ".nc"};
+  return holdsExtension(name, extensions);
+}
+
+std::vector<std::string> gridCompanionFiles(std::string_view name, bool includeName) {
+  struct Companions {
+    std::string_view extension;
+    std::vector<std::string_view> others;
+  };
+  static const Companions table[] = {{".asc", {".prj"}},
+                                     {".txt", {".prj"}},
+                                     {".dem", {".prj"}},
+                                     {".flt", {".hdr", ".prj"}},
+                                     {".hdr", {".flt", ".prj"}}};
+  std::vector<std::string> files;
+  if (includeName) files.emplace_back(name);
+  const std::string extension = pathExtension(name);
+  for (const Companions& row : table) {
+    if (row.extension != extension) continue;
+    for (const std::string_view other : row.others)
+      files.push_back(joined(pathStripExtension(name), other));
+  }
+  return files;
+}
+
+std::size_t gridFileNameLength(std::string_view name, std::string_view extension) {
+  const std::string lower = strLower(name);
+  for (std::size_t at = lower.rfind(extension); at != std::string::npos;
+       at = at == 0 ? std::string::npos : lower.rfind(extension, at - 1)) {
+    const std::size_t end = at + extension.size();
+    if (end == lower.size() || lower[end] == ' ' || lower[end] == '>') return end;
+  }
+  return 0;
+}
+
+int gridParseLayerReference(std::string_view name, GridLayerReference& reference,
+                            SeveralLayers several) {
+  reference = {};
+  const std::size_t length = gridFileNameLength(name, ".nc");
+  if (length == 0) return 0;
+  reference.file = name.substr(0, length);
+  const std::string_view rest = name.substr(length);
+  const std::size_t arrows = rest.rfind(">>");
+  if (arrows != std::string_view::npos) {
+    reference.layer = strTrim(rest.substr(arrows + 2));
+  } else if (rest.find('>') != std::string_view::npos) {
+    return reportReference("0637 - netcdf must use double '>' to reference layers", name);
+  } else {
+    reference.layer = pathBaseName(reference.file);
+  }
+  if (several == SeveralLayers::allowed) return 1;
+  if (reference.layer.find("&&") != std::string::npos)
+    return reportReference("0638 - && not supported yet for this input type", name);
+  if (strEqualNoCase(reference.layer, "USE ALL"))
+    return reportReference("0639 - USE ALL not supported yet for this input type", name);
+  return 1;
+}
+
+bool gridCompleteLayerReference(std::string& name, std::string_view defaultFile1,
+                                std::string_view defaultFile2) {
+  constexpr std::string_view extensions[] = {".asc", ".flt",  ".nc",  ".metdesk", ".vgo",
+                                             ".wrr", ".grib", ".gis", ".gpkg"};
+  if (holdsExtension(name, extensions)) return false;
+  const std::string_view file = strIsBlank(defaultFile1) ? defaultFile2 : defaultFile1;
+  if (pathExtension(strTrim(file)) != ".nc") return false;
+  name = joined(strTrim(file), " >> ", strTrim(pathBaseName(name)));
+  return true;
+}
+
+}  // namespace vortan

@@ -1,0 +1,49 @@
+// -cd: keeps the cells at or above a threshold, of one grid or of a second one.
+#include "common/files/paths.h"
+#include "common/text/numbers.h"
+#include "common/text/text.h"
+#include "host/console.h"
+#include "tools/cellmorph/cells.h"
+#include "tools/cellmorph/inputs.h"
+#include "tools/cellmorph/operations.h"
+#include "tools/cellmorph/outputs.h"
+
+namespace vortan::cellmorph {
+
+void cutOff(const Settings& settings) {
+  printLine("Processing cutoff option.");
+  const std::vector<std::string>& names = settings.inputFiles;
+  const bool hasSecond = names.size() > 1;
+  if (hasSecond)
+    printLine("\nMore than one input file specified, using \"", names[0],
+              "\" for setting cutoff depth / threshold.");
+  if (settings.outputIsThirdName)
+    printLine("   Using third filename as output: \"", settings.outputName, "\".");
+  refuseThirdInput(names, "ERROR - More than three files specified with the cutoff depth option.");
+
+  const Grid depths = readGrid(names[0], {.memoryFor = {"storing grid 1", "storing output grid"},
+                                          .announcement = "Reading: "});
+  const float threshold = settings.cutOff;
+  std::vector<float> kept;
+  if (hasSecond) {
+    printMemory(depths, "storing grid 2");
+    const Grid values = readGrid(names[1], {.announcement = "Reading: ", .matching = &depths});
+    printRows("Processing Row:", depths.rows);
+    const float none = depths.noDataValue();
+    kept = cellwise(depths, values,
+                    [=](float depth, float value) { return depth >= threshold ? value : none; });
+  } else {
+    printRows("Processing Row:", depths.rows);
+    const float none = depths.noDataValue();
+    kept = cellwise(depths, [=](float depth) { return depth >= threshold ? depth : none; });
+  }
+  printLine("\n   Done.");
+
+  GridOutputs outputs(settings, depths,
+                      joined(pathStripExtension(names.back()), hasSecond ? "_filtered" : "_cd",
+                             strFromReal(threshold)),
+                      {.name = OutputWords::Name::specified});
+  outputs.write("output", kept);
+}
+
+}  // namespace vortan::cellmorph

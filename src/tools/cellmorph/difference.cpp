@@ -1,0 +1,62 @@
+// -dif: the first grid less the second, and where only one of them is wet.
+#include "common/files/paths.h"
+#include "common/text/text.h"
+#include "host/console.h"
+#include "tools/cellmorph/cells.h"
+#include "tools/cellmorph/endings.h"
+#include "tools/cellmorph/inputs.h"
+#include "tools/cellmorph/operations.h"
+#include "tools/cellmorph/outputs.h"
+
+namespace vortan::cellmorph {
+namespace {
+
+constexpr float wetInFirst = 99.0F;
+constexpr float wetInSecond = -99.0F;
+
+}  // namespace
+
+void difference(const Settings& settings) {
+  printLine("Processing \"-dif\" option.");
+  const std::vector<std::string>& names = settings.inputFiles;
+  if (names.size() < 2)
+    endRunAfterPause("ERROR - Must specify at least two grid files for -dif options.");
+  refuseThirdInput(names, "ERROR - A maximum of three grids are used for -dif options.");
+
+  const Grid after =
+      readGrid(names[0], {.memoryFor = {"storing grid 1", "storing grid 2",
+                                        "storing difference grid", "storing wet/dry grid"},
+                          .announcement = "Reading: "});
+  const Grid before = readGrid(names[1], {.announcement = "Reading: ", .matching = &after});
+
+  printLine("\nProcessing difference calculations...");
+  printRows("Processing row:", after.rows);
+  const float none = after.noDataValue();
+  std::vector<float> change;
+  if (settings.change && !settings.noWetDry) {
+    change = everyCell(after, before, [none](float a, float b) {
+      if (a == none && b == none) return none;
+      return (a == none ? 0.0F : a) - (b == none ? 0.0F : b);
+    });
+  } else {
+    change = cellwise(after, before, [](float a, float b) { return a - b; });
+  }
+  endRows(after.rows);
+  printLine("Done processing differences.");
+
+  GridOutputs outputs(settings, after,
+                      joined(pathStripExtension(names[0]), " - ", pathBaseName(names[1])),
+                      {.formatAdvice = false});
+  if (settings.change || settings.noWetDry) {
+    outputs.write("difference values", change);
+  } else {
+    const std::vector<float> classes = everyCell(after, before, [none](float a, float b) {
+      if ((a == none) == (b == none)) return none;
+      return b == none ? wetInFirst : wetInSecond;
+    });
+    outputs.write({{"difference values", "", change}, {"wet/dry file", "_wd", classes}});
+  }
+  printLine();
+}
+
+}  // namespace vortan::cellmorph

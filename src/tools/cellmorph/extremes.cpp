@@ -1,0 +1,75 @@
+// -max and -min: the largest or smallest value of every cell, and the grid that it comes from.
+#include "common/files/paths.h"
+#include "common/text/text.h"
+#include "host/console.h"
+#include "tools/cellmorph/inputs.h"
+#include "tools/cellmorph/operations.h"
+#include "tools/cellmorph/outputs.h"
+
+namespace vortan::cellmorph {
+namespace {
+
+// Whether a value takes the place of the best one so far; ties keep the earlier grid. Values below
+// a negative no-data value are no maximums.
+template <bool maximum>
+bool beats(float value, float best, float none) {
+  const bool better = maximum ? value > best : value < best;
+  const bool first = best == none && (!maximum || none > 0.0F);
+  return value != none && (better || first);
+}
+
+// Grids are taken one by one, so memory is needed for one input at a time.
+template <bool maximum>
+void takeGrid(const Grid& grid, float number, std::vector<float>& best,
+              std::vector<float>& sources) {
+  const float none = grid.noDataValue();
+  const bool hasSources = !sources.empty();
+  const std::size_t count = grid.values.size();
+#pragma omp parallel for schedule(static)
+  for (std::size_t i = 0; i < count; ++i) {
+    if (!beats<maximum>(grid.values[i], best[i], none)) continue;
+    best[i] = grid.values[i];
+    if (hasSources) sources[i] = number;
+  }
+}
+
+}  // namespace
+
+void extremes(const Settings& settings) {
+  const bool isMaximum = settings.asksFor(Operation::maximum);
+  const bool hasSources = !settings.noSourceGrid;
+  printLine("\nProcessing \"", isMaximum ? "-max" : "-min", "\" option.");
+  if (!hasSources) printLine("\nSupressing source grid following \"-src\" option.");
+
+  ReadSteps steps{.memoryFor = {"external grid", "storing maximum / minimum values data"},
+                  .announcement = "Processing: "};
+  if (hasSources) steps.memoryFor.push_back("storing maximums / minimum source data");
+
+  Grid best;
+  std::vector<float> sources;
+  float number = 0.0F;
+  for (const std::string& name : settings.inputFiles) {
+    if (number > 0.0F) {
+      printLine("\nProcessing: ", name);
+      steps = {.matching = &best};
+    }
+    const Grid grid = readGrid(name, steps);
+    if (number == 0.0F) {
+      best = Grid(grid, grid.noDataValue());
+      if (hasSources) sources = best.values;
+    }
+    printLine("\nComparing ", isMaximum ? "maximums" : "minimums", "...");
+    (isMaximum ? takeGrid<true> : takeGrid<false>)(grid, ++number, best.values, sources);
+    printLine("   Done.");
+  }
+
+  GridOutputs outputs(
+      settings, best,
+      pathStripExtension(settings.inputFiles.front()) + (isMaximum ? "(maxmax)" : "(minmin)"));
+  if (!hasSources) return outputs.write("maximum / minimum values", best.values);
+  outputs.write({{"maximum / minimum values", "", best.values},
+                 {"maximum / minimum source file", "_src", sources}});
+  writeSourceLegend(outputs.companionName("_src_legend.csv"), settings.inputFiles);
+}
+
+}  // namespace vortan::cellmorph

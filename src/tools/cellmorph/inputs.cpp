@@ -1,0 +1,83 @@
+#include "tools/cellmorph/inputs.h"
+
+#include <cmath>
+
+#include "common/gis/exits.h"
+#include "common/text/numbers.h"
+#include "common/text/text.h"
+#include "grid/layers.h"
+#include "host/console.h"
+#include "tools/cellmorph/times.h"
+
+namespace vortan::cellmorph {
+namespace {
+
+constexpr double matchTolerance = 0.01F;
+
+void checkNoData(const Grid& first, const Grid& grid) {
+  if (std::abs(first.noDataValue() - grid.noDataValue()) <= 0.01F) return;
+  endRunWithMessage(joined("ERROR - \"NODATA_value\" data does not match for grid ", first.name,
+                           " and ", grid.name));
+}
+
+}  // namespace
+
+RunTimes& runTimes() {
+  static RunTimes times;
+  return times;
+}
+
+Grid readGrid(const std::string& name, const ReadSteps& steps) {
+  const Stopwatch stopwatch(runTimes().reading);
+  int id = gridOpenLayer(name, GridMode::input);
+  Grid grid;
+  static_cast<GridHeader&>(grid) = gridReadHeader(id);
+  grid.name = name;
+  if (steps.matching) check_grids_match(*steps.matching, grid);
+  if (steps.matching && steps.sameNoData) checkNoData(*steps.matching, grid);
+  for (const std::string_view text : steps.memoryFor) printMemory(grid, text);
+  grid.values.resize(static_cast<std::size_t>(grid.cellCount()));
+  if (!steps.announcement.empty()) printLine("\n", steps.announcement, name);
+  gridReadAsArray(id, grid.values);
+  gridCloseLayer(id);
+  if (steps.matching) {
+    settleNoData(grid, steps.matching->noData);
+  } else {
+    settleNoData(grid);
+  }
+  return grid;
+}
+
+void refuseThirdInput(const std::vector<std::string>& inputFiles, std::string_view message) {
+  if (inputFiles.size() == 3)
+    endRunWithMessage("ERROR - Three input grids found where two are used.",
+                      "        Name the output with \"-out\".");
+  if (inputFiles.size() > 3) endRunWithMessage(message);
+}
+
+void printMemory(const GridHeader& grid, std::string_view text) {
+  printLine("\nAllocating ", strFromInt(grid.cellCount() / 250), "Kb memory for ", text, "...");
+}
+
+void check_grids_match(const GridHeader& a, const GridHeader& b) {
+  bool match = true;
+  const auto compare = [&match](std::string_view text, const auto& inA, const auto& inB,
+                                double tolerance, std::string (*toText)(decltype(inA + inB))) {
+    if (std::abs(static_cast<double>(inA - inB)) <= tolerance) return;
+    printLine("\nERROR - ", text, toText(inA), " and ", toText(inB));
+    match = false;
+  };
+  compare("number of rows for input grids do not match. Rows = ", a.rows, b.rows, 0, strFromInt);
+  compare("number of columns for input grids do not match. Columns = ", a.columns, b.columns, 0,
+          strFromInt);
+  compare("x coordinates of input grids do not match. xll = ", a.xll, b.xll, matchTolerance,
+          strFromDouble);
+  compare("y coordinates of input grids do not match. yll = ", a.yll, b.yll, matchTolerance,
+          strFromDouble);
+  compare("cell size of input grids do not match. cell sizes = ", a.dx, b.dx, matchTolerance,
+          strFromDouble);
+  if (!match)
+    endRunWithMessage("ERROR - dimensions of grids do not match (see above for details).");
+}
+
+}  // namespace vortan::cellmorph

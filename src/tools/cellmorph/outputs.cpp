@@ -1,0 +1,131 @@
+#include "tools/cellmorph/outputs.h"
+
+#include "common/files/paths.h"
+#include "common/files/registry.h"
+#include "common/text/numbers.h"
+#include "common/text/text.h"
+#include "grid/layers.h"
+#include "host/console.h"
+#include "tools/cellmorph/names.h"
+#include "tools/cellmorph/replaced_files.h"
+#include "tools/cellmorph/times.h"
+
+namespace vortan::cellmorph {
+namespace {
+
+constexpr bool keepsExtension(int format) {
+  return format == GRID_FORMAT_NC || format == GRID_FORMAT_GPKG;
+}
+
+}  // namespace
+
+int formatByOption(const Settings& settings) {
+  if (settings.asc) return GRID_FORMAT_ASC;
+  if (settings.flt) return GRID_FORMAT_FLT;
+  if (settings.tif) return GRID_FORMAT_TIF;
+  if (settings.gpkg) return GRID_FORMAT_GPKG;
+  return settings.nc ? GRID_FORMAT_NC : GRID_FORMAT_UNKNOWN;
+}
+
+void writeGrid(const Settings& settings, const std::string& name, int format,
+               const GridHeader& header, const std::vector<float>& values) {
+  const Stopwatch stopwatch(runTimes().writing);
+  int id = gridOpenLayer(name, GridMode::output, format);
+  gridWriteHeader(id, header, 1, settings.createOptions);
+  gridWriteFromArray_real4(id, values, settings.writeOptions);
+  gridCloseLayer(id);
+}
+
+GridOutputs::GridOutputs(const Settings& settings, const GridHeader& header, std::string name,
+                         const OutputWords& words)
+    : settings_(settings), header_(header), name_(std::move(name)) {
+  if (!settings.outputName.empty()) {
+    name_ = settings.outputName;
+    if (words.name == OutputWords::Name::outSwitch)
+      printLine("\nUsing output file name specified with -out switch: \"", name_, "\"");
+    if (words.name == OutputWords::Name::specified)
+      printLine("\nUsing specified output file name: \"", name_, "\"");
+  }
+  chooseFormat(words);
+}
+
+void GridOutputs::chooseFormat(const OutputWords& words) {
+  if (settings_.formatGiven) {
+    format_ = formatByOption(settings_);
+    printLine("Using output format ", gridFormat(format_)->extension(), " as specified.");
+  } else {
+    printLine("Setting output format based on input grids.",
+              words.formatAdvice ? "  To set use -asc or -flt." : "");
+    format_ = gridFormatFromName(name_);
+    if (format_ > 0) {
+      if (!keepsExtension(format_)) name_ = pathStripExtension(name_);
+    } else {
+      format_ = words.usualFormat != 0 ? words.usualFormat
+                                       : gridFormatFromName(settings_.inputFiles.front());
+    }
+  }
+  const std::string_view extension = gridFormat(format_)->extension();
+  if (keepsExtension(format_) && gridFileNameLength(name_, extension) == 0)
+    name_ = joined(withoutGridExtension(name_), extension);
+}
+
+void GridOutputs::write(std::initializer_list<OutputLayer> layers) {
+  if (format_ == GRID_FORMAT_NC) return writeIntoNetcdf(layers);
+  for (const OutputLayer& layer : layers) {
+    std::string name = name_;
+    if (format_ != GRID_FORMAT_GPKG) {
+      name += layer.suffix;
+    } else if (!layer.suffix.empty()) {
+      const GridLayerReference reference = splitLayerReference(name_, format_);
+      name = joined(reference.file, " >> ", reference.layer, layer.suffix);
+    }
+    writeLayer(layer, name);
+  }
+}
+
+void GridOutputs::writeLayer(const OutputLayer& layer, const std::string& name) {
+  printLine("\nWriting ", layer.text, " to: ", name);
+  if (settings_.outputIsThirdName && layer.suffix.empty())
+    keepReplacedFile(gridFileName(name, format_));
+  writeGrid(settings_, name, format_, header_, layer.values);
+}
+
+void GridOutputs::writeIntoNetcdf(std::initializer_list<OutputLayer> layers) {
+  const GridLayerReference reference = splitLayerReference(name_, format_);
+  std::string labels = "LABELS=";
+  for (const OutputLayer& layer : layers)
+    labels += joined(&layer == layers.begin() ? "" : ";", reference.layer, layer.suffix);
+  std::vector<std::string> createOptions = settings_.createOptions;
+  createOptions.push_back(labels);
+
+  const Stopwatch stopwatch(runTimes().writing);
+  for (const OutputLayer& layer : layers) {
+    printLine("\nWriting ", layer.text, " to: ", reference.file);
+    if (netcdfFile_ == 0) netcdfFile_ = gridOpenLayer(reference.file, GridMode::output, format_);
+    if (&layer == layers.begin()) gridWriteHeader(netcdfFile_, header_, 1, createOptions);
+    std::vector<std::string> writeOptions = settings_.writeOptions;
+    writeOptions.push_back(joined("LABEL_ID=", strFromInt(++netcdfLayers_)));
+    gridWriteFromArray_real4(netcdfFile_, layer.values, writeOptions);
+  }
+}
+
+std::string GridOutputs::companionName(std::string_view suffix) const {
+  if (!keepsExtension(format_)) return joined(name_, suffix);
+  const GridLayerReference reference = splitLayerReference(name_, format_);
+  const std::string file = pathStripExtension(reference.file);
+  return isOwnLayer(reference) ? joined(file, suffix) : joined(file, "_", reference.layer, suffix);
+}
+
+void writeSourceLegend(const std::string& name, const std::vector<std::string>& inputFiles) {
+  printLine("\nWriting legend for source file to: ", name);
+  int unit = 0;
+  ENTEX_OPEN_FREE_UNIT(unit, "O ", name);
+  FileUnit& file = fileUnit(unit);
+  file.writeLine("\"Value in Grid\",\"Source Grid File\"");
+  std::int64_t number = 0;
+  for (const std::string& input : inputFiles)
+    file.writeLine(joined(strFromInt(++number), ",", input));
+  ENTEX_CLOSE_UNIT(unit);
+}
+
+}  // namespace vortan::cellmorph

@@ -1,0 +1,189 @@
+#include "tools/cellmorph/preparation.h"
+
+#include <omp.h>
+
+#include <algorithm>
+
+#include "common/files/paths.h"
+#include "common/files/registry.h"
+#include "common/gis/exits.h"
+#include "common/text/numbers.h"
+#include "common/text/text.h"
+#include "grid/compression.h"
+#include "grid/formats.h"
+#include "grid/parameters.h"
+#include "host/console.h"
+
+namespace vortan::cellmorph {
+namespace {
+
+// "run_*.gpkg >> depth": the file is searched, the layer stays; "*" stands for the file's own name.
+struct InputName {
+  std::string_view file;
+  std::string_view layer;
+};
+
+InputName splitInputName(std::string_view name) {
+  for (const std::string_view extension : {".gpkg", ".nc"}) {
+    const std::size_t length = gridFileNameLength(name, extension);
+    if (length == 0) continue;
+    const std::string_view rest = name.substr(length);
+    const std::size_t arrows = rest.find(">>");
+    if (arrows == std::string_view::npos) return {name, {}};
+    return {name.substr(0, length), strTrim(rest.substr(arrows + 2))};
+  }
+  return {name, {}};
+}
+
+// A full stop that ended the sentence from which the name was copied belongs to no file.
+std::string findFile(const std::string& name) {
+  std::string found = findInputFile(name);
+  if (found.empty() && name.ends_with('.')) found = findInputFile(name.substr(0, name.size() - 1));
+  return found;
+}
+
+std::vector<std::string> findInputs(std::string_view name) {
+  const InputName parts = splitInputName(name);
+  std::vector<std::string> inputs;
+  for (const std::string& match : expandWildcards(parts.file)) {
+    std::string input = findFile(match);
+    if (input.empty()) continue;
+    if (!parts.layer.empty()) {
+      const bool isOwnName = parts.layer.find('*') != std::string_view::npos;
+      input += joined(" >> ", isOwnName ? pathBaseName(input) : parts.layer);
+    }
+    inputs.push_back(std::move(input));
+  }
+  return inputs;
+}
+
+std::string numberedFile(std::string_view text, std::size_t number, std::string_view name) {
+  std::string line(text);
+  appendFixed(line, static_cast<std::int64_t>(number), 3);
+  return joined(line, ": ", name);
+}
+
+void warn(std::string_view text, std::string_view value) {
+  printLine("WARNING - ", text, ": ", value);
+}
+
+// One key of -CO. `pass`: the entry also goes to the files' own options.
+struct CreationKey {
+  std::string_view key;
+  bool pass;
+  void (*apply)(Settings& settings, std::string_view value);
+};
+
+void setCompression(Settings&, std::string_view value) {
+  struct Method {
+    std::string_view name;
+    int code;
+    std::vector<int> formats;
+  };
+  static const Method methods[] = {{"NONE", 1, {GRID_FORMAT_TIF, GRID_FORMAT_GPKG, GRID_FORMAT_NC}},
+                                   {"LZW", 5, {GRID_FORMAT_TIF, GRID_FORMAT_GPKG}},
+                                   {"DEFLATE", 8, {GRID_FORMAT_TIF, GRID_FORMAT_NC}}};
+  for (const Method& method : methods) {
+    if (!strEqualNoCase(value, method.name)) continue;
+    for (const int format : method.formats) gridSetCompressionMethod(method.code, format);
+    return;
+  }
+  warn("Compression method not recognised or supported", value);
+}
+
+void setLevel(Settings&, std::string_view value) {
+  int level = 0;
+  if (strReadInt(value, level) && level >= -1 && level <= 9) {
+    gridSetCompressionLevel(level, GRID_FORMAT_TIF);
+  } else {
+    warn("Unable to interpret ZLEVEL or ZLEVEL outside bounds", value);
+  }
+}
+
+void setPredictor(Settings&, std::string_view value) {
+  int predictor = 0;
+  if (strReadInt(value, predictor) && predictor < 3) {
+    gridSetPredictor(predictor, GRID_FORMAT_TIF);
+    gridSetPredictor(predictor, GRID_FORMAT_GPKG);
+  } else {
+    warn("Unable to interpret PREDICTOR or PREDICTOR outside bounds", value);
+  }
+}
+
+void setThreads(Settings&, std::string_view value) {
+  int threads = 0;
+  if (strEqualNoCase(value, "ALL_CPUS")) return;
+  if (strReadInt(value, threads)) {
+    omp_set_num_threads(std::clamp(threads, 1, omp_get_max_threads()));
+  } else {
+    warn("Unable to interpret NUM_THREADS", value);
+  }
+}
+
+void setDecimals(Settings& settings, std::string_view value) {
+  if (!strReadInt(value, settings.decimals)) warn("Unable to interpret DECIMAL_PRECISION", value);
+}
+
+constexpr CreationKey creationKeys[] = {
+    {"COMPRESS", true, setCompression}, {"ZLEVEL", false, setLevel},
+    {"PREDICTOR", true, setPredictor},  {"NUM_THREADS", false, setThreads},
+    {"BIGTIFF", true, nullptr},         {"DECIMAL_PRECISION", false, setDecimals},
+    {"TILED", true, nullptr},           {"OVERVIEWS", true, nullptr},
+};
+
+// A cloud-optimised file is tiled and has overviews; both words may also be given without "=YES".
+void addCloudOptions(std::vector<std::string>& entries) {
+  for (const std::string word : {"TILED", "OVERVIEWS"}) {
+    bool found = false;
+    for (std::string& entry : entries) {
+      if (!strEqualNoCase(entry, word)) continue;
+      entry = word + "=YES";
+      found = true;
+    }
+    if (!found) entries.push_back(word + "=YES");
+  }
+}
+
+}  // namespace
+
+void expandInputNames(Settings& settings) {
+  printLine("\nChecking for wildcards in filenames...");
+  std::size_t number = 0;
+  for (const std::string& name : settings.inputNames) {
+    printLine("\n", numberedFile("Input File", ++number, name));
+    const std::vector<std::string> inputs = findInputs(name);
+    if (inputs.empty()) endRunWithMessage(joined("ERROR - No valid file found for input: ", name));
+    for (const std::string& input : inputs) {
+      settings.inputFiles.push_back(input);
+      printLine(numberedFile("   File", settings.inputFiles.size(), input));
+    }
+  }
+  if (settings.inputFiles.empty() && !settings.asksFor(Operation::linesToPolygons))
+    endRunWithMessage("ERROR - No valid files found.");
+}
+
+void readCreationArgs(Settings& settings) {
+  if (settings.cog) addCloudOptions(settings.creationArgs);
+  for (const GRID_PARAM_TYPE& option : gridParamsParse(settings.creationArgs)) {
+    const std::string& value = option.values.front();
+    for (const CreationKey& row : creationKeys) {
+      if (option.key != row.key) continue;
+      if (row.pass) settings.createOptions.push_back(joined(option.key, "=", value));
+      if (row.apply) row.apply(settings, value);
+    }
+  }
+  settings.writeOptions = {joined("DECIMAL_PRECISION=", strFromInt(settings.decimals))};
+}
+
+void findProjection(Settings& settings) {
+  printLine("\nLooking for projection in input files...");
+  if (settings.projection.empty() || !settings.nc) return;
+  int unit = 0;
+  ENTEX_OPEN_FREE_UNIT(unit, "I ", settings.projection);
+  std::string_view line;
+  if (fileUnit(unit).readLine(line))
+    settings.createOptions.push_back(joined("PROJ=", strTrim(line)));
+  ENTEX_CLOSE_UNIT(unit);
+}
+
+}  // namespace vortan::cellmorph

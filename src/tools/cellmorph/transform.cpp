@@ -1,0 +1,37 @@
+// -trans_m and -trans_c: every value as y = m x + c.
+#include "common/files/paths.h"
+#include "common/text/numbers.h"
+#include "host/console.h"
+#include "tools/cellmorph/cells.h"
+#include "tools/cellmorph/inputs.h"
+#include "tools/cellmorph/operations.h"
+#include "tools/cellmorph/outputs.h"
+
+namespace vortan::cellmorph {
+
+void transform(const Settings& settings) {
+  const float m = settings.multiplier;
+  const float c = settings.addedValue;
+  printLine("\nTransforming data (y = mx + c).");
+  std::string line = "Multiplier (m) = ";
+  appendFixed(line, m, 10, 4);
+  line += "\nAdd Value  (c) = ";
+  appendFixed(line, c, 10, 4);
+  printLine(line);
+
+  const std::string& name = settings.inputFiles.front();
+  const Grid grid = readGrid(name, {.memoryFor = {"storing input grid", "storing output grid"},
+                                    .announcement = "Reading: "});
+  printLine("\nProcessing transformation....");
+  printRows("Processing Row:", grid.rows);
+  const std::vector<float> result = cellwise(grid, [=](float x) {
+    const float product = m * x;
+    return c + product;
+  });
+  printLine("\nDone");
+
+  GridOutputs outputs(settings, grid, pathStripExtension(name) + "_trans");
+  outputs.write("transformed values", result);
+}
+
+}  // namespace vortan::cellmorph
