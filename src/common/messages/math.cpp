@@ -1,0 +1,93 @@
+#include "common/messages/math.h"
+
+#include "common/files/run.h"
+#include "common/messages/messages.h"
+#include "common/text/numbers.h"
+#include "common/text/text.h"
+
+namespace vortan {
+
+namespace {
+
+constexpr std::string_view opening = "$Math(";
+
+std::size_t findOpening(std::string_view line, std::size_t from) {
+  for (std::size_t at = line.find('$', from); at != line.npos; at = line.find('$', at + 1)) {
+    if (strEqualNoCase(line.substr(at, opening.size()), opening)) return at;
+  }
+  return line.npos;
+}
+
+// Offset of the parenthesis that closes the one right before `start`.
+std::size_t closingParenthesis(std::string_view line, std::size_t start) {
+  int depth = 1;
+  for (std::size_t at = start; at < line.size(); ++at) {
+    if (line[at] == '(') ++depth;
+    if (line[at] == ')' && --depth == 0) return at;
+  }
+  return line.npos;
+}
+
+RESULT_T endWithError(std::string_view text) {
+  msgWrite(1, text);
+  do_exit();
+  RESULT_T result;
+  result.setError(text);
+  return result;
+}
+
+}  // namespace
+
+RESULT_T mathFindExpressions(std::string_view line, std::vector<MathTerm>& terms) {
+  RESULT_T result;
+  terms.clear();
+  for (std::size_t start = findOpening(line, 0); start != line.npos;
+       start = findOpening(line, terms.back().end)) {
+    const std::size_t end = closingParenthesis(line, start + opening.size());
+    if (end == line.npos) {
+      result.setError("No matching closing paranthesis");
+      break;
+    }
+    terms.push_back({start, end});
+  }
+  return result;
+}
+
+RESULT_T mathExpandLine(std::string_view line, std::string& expanded, LOGGERTYPE& logger) {
+  std::vector<MathTerm> terms;
+  RESULT_T result = mathFindExpressions(line, terms);
+  if (!result.success) {
+    return endWithError(joined("ERROR 0801 - Unable to parse mathematical expression (",
+                               result.message, ") from line: ", strTrimRight(line)));
+  }
+  if (terms.empty()) {
+    result.setError("No math expression in line");
+    return result;
+  }
+  logger.flushLine(joined("Found ", strFromInt(static_cast<std::int64_t>(terms.size())),
+                          " math expressions in line: ", strTrimRight(line)));
+
+  std::string text;
+  std::size_t done = 0;
+  for (const MathTerm& term : terms) {
+    const std::size_t start = term.start + opening.size();
+    const std::string expression(line.substr(start, term.end - start));
+    double value = 0.0;
+    std::string reason;
+    if (!EvaluateMathExpression(expression, value, reason)) {
+      return endWithError(joined("ERROR 0802 - EXPRTK library error (", reason,
+                                 ") parsing expression:", expression));
+    }
+    const std::string number = strFromDouble(value);
+    logger.flushLine("    Expression: " + expression);
+    logger.flushLine("       becomes: " + number);
+    text.append(line.substr(done, term.start - done)).append(number);
+    done = term.end + 1;
+  }
+  text += line.substr(done);
+  logger.flushLine("    Line after substitutions: " + text);
+  expanded = std::move(text);
+  return result;
+}
+
+}  // namespace vortan

@@ -1,0 +1,195 @@
+#include "common/messages/control_lines.h"
+
+#include <gtest/gtest.h>
+
+#include "common/files/registry.h"
+#include "common/files/run.h"
+#include "common/messages/math.h"
+#include "common/messages/variables.h"
+#include "host/console.h"
+#include "support/program.h"
+
+namespace vortan::test {
+
+namespace {
+
+// What an action shows on the console when it ends the run; "" when it doesn't end it.
+template <typename Action>
+std::string fatalText(const Action& action) {
+  ENTEX_INSTALL_EXIT_FLAG();
+  testing::internal::CaptureStdout();
+  testing::internal::CaptureStderr();
+  action();
+  consoleFlush();
+  testing::internal::GetCapturedStderr();
+  const std::string text = testing::internal::GetCapturedStdout();
+  const bool ended = exitRequested();
+  ENTEX_INSTALL_EXIT_ROUTINE(nullptr);
+  return ended ? text : "";
+}
+
+std::string cleaned(std::string line) {
+  ctlPreprocessLine(line);
+  return line;
+}
+
+}  // namespace
+
+TEST(ControlLines, AreCleanedAndSplit) {
+  const TemporaryFolder folder;
+  folder.write("run.ctl", "\n  ! all comment\n\tDepth == 2.5 ! comment\r\nSave == a b # c");
+  int unit = 0;
+  fatalText([&] {
+    ENTEX_INIT(1000);
+    ENTEX_OPEN_FREE_UNIT(unit, "I ", folder.path("run.ctl"));
+  });
+  std::string line, command, value;
+  EXPECT_FALSE(ctlReadLine(unit, line));
+  EXPECT_FALSE(ctlReadLine(unit, line));
+  EXPECT_TRUE(ctlReadLine(unit, line));
+  EXPECT_TRUE(ctlMatchCommand(line, "*", "==", 0, value, command));
+  EXPECT_EQ(command, "Depth ");
+  EXPECT_EQ(value, " 2.5");
+  EXPECT_TRUE(ctlReadLine(unit, line));
+  EXPECT_TRUE(ctlMatchCommand(line, "save", "==", 0, value, command));
+  EXPECT_FALSE(ctlMatchCommand(line, "depth", "==", 0, value, command));
+  EXPECT_EQ(
+      fatalText([&] { ctlReadLine(unit, line); }),
+      "\nERROR 0202 - End-of-file encountered reading text line from file unit number 1001\n");
+  fatalText([&] { ENTEX_CLOSE_UNIT(unit); });
+}
+
+TEST(ControlLines, SplitWithoutSeparator) {
+  struct Case {
+    const char* separator;
+    int column;
+    const char* command;
+    const char* value;
+    bool accepted;
+  };
+  for (const Case& each :
+       {Case{"==", 0, "End Define", "", true}, Case{"==", 3, "End", " Define", true},
+        Case{" ", 0, "", "End Define", true}, Case{"", 3, "End", " Define", true},
+        Case{"==", 99, "End Define", "", true}}) {
+    std::string command, value;
+    EXPECT_EQ(ctlMatchCommand("End Define", "*", each.separator, each.column, value, command),
+              each.accepted);
+    EXPECT_EQ(command, each.command);
+    EXPECT_EQ(value, each.value);
+  }
+}
+
+TEST(ControlLines, WarnOfAMissingSeparator) {
+  struct Case {
+    const char* line;
+    const char* command;
+    const char* value;
+    bool warns;
+  };
+  for (const Case& each :
+       {Case{"Read   GIS  Zone == a.shp", "Read GIS Zone", " a.shp", false},
+        Case{"Else", "Else", "", false}, Case{"Else If wet", "Else If wet", "", true},
+        Case{"Output File none", "Output File none", "", false},
+        Case{"Output File", "Output File", "", true}}) {
+    std::string command, value;
+    testing::internal::CaptureStdout();
+    EXPECT_TRUE(ctlSplitCommand(each.line, command, value));
+    consoleFlush();
+    const std::string shown = testing::internal::GetCapturedStdout();
+    EXPECT_EQ(command, each.command);
+    EXPECT_EQ(value, each.value);
+    EXPECT_EQ(shown, each.warns
+                         ? "\nWARNING 0060 - Command line is missing \"==\".\nProblematic Line: " +
+                               std::string(each.line) + "\n"
+                         : "");
+  }
+}
+
+TEST(ControlLines, GiveTheirFields) {
+  const std::string_view line = "a, 'b,c' ,d e,,Depth = \"1.5\" ,rest";
+  EXPECT_EQ(ctlGetField(line, "", 2), "b,c");
+  EXPECT_EQ(ctlGetField(line, "", 4), "");
+  EXPECT_EQ(ctlGetField(line, "", 6), "rest");
+  EXPECT_EQ(ctlGetField(line, "", 7), "");
+  EXPECT_EQ(ctlGetFieldRest(line, "", 3), "d e,,Depth = 1.5 ,rest");
+  EXPECT_EQ(ctlGetField(line, "depth", 0), "1.5");
+  EXPECT_EQ(ctlGetFieldRest(line, "DEPTH", 0), "1.5 ,rest");
+  EXPECT_EQ(ctlGetField(line, "width", 0), "");
+  EXPECT_EQ(fatalText([] { ctlGetField("Depth 3", "depth", 0); }),
+            "\nERROR 0203 - No \"=\" sign found after keyword \"depth\".\n");
+}
+
+TEST(ControlLines, GiveNumbers) {
+  const std::string_view line = "3,12.5,,-1.23456789012345678901e-5,+7,1e3x";
+  EXPECT_EQ(ctlGetInteger(line, "Rows", 1, -9), 3);
+  EXPECT_EQ(ctlGetInteger(line, "Rows", 3, -9), -9);
+  EXPECT_EQ(ctlGetInteger(line, "Rows", 5, -9), 7);
+  EXPECT_EQ(ctlGetReal(line, "Depth", 1, -9.0f), 3.0f);
+  EXPECT_EQ(ctlGetReal(line, "Depth", 4, -9.0f), -1.23456789e-5f);
+  EXPECT_EQ(
+      fatalText([&] { ctlGetInteger(line, "Rows", 2, 0); }),
+      "\nERROR 0010 - Could not convert \"12.5\" in column  2 in line below to an integer value "
+      "for the Rows field.\nLine = 3,12.5,,-1.23456789012345678901e-5,+7,1e3x\n");
+  EXPECT_NE(fatalText([&] { ctlGetReal(line, "Depth", 6, 0.0f); }), "");
+
+  bool found[4];
+  float values[4];
+  EXPECT_TRUE(ctlParseRealColumns("1.5,x,\t2 ", found, values).success);
+  EXPECT_TRUE(found[0] && !found[1] && found[2] && !found[3]);
+  EXPECT_EQ(values[2], 2.0f);
+  EXPECT_EQ(values[3], -99.0f);
+  EXPECT_FALSE(ctlParseRealColumns("1 5,2", found, values).success);
+}
+
+TEST(ControlLines, AreRecognised) {
+  EXPECT_TRUE(ctlHasReadGis("read gis zone == a.shp"));
+  EXPECT_FALSE(ctlHasReadGis("Read MID zone == a.mid"));
+  EXPECT_TRUE(ctlHasReadMid("Read MID zone == a.mid", "Zone"));
+  EXPECT_FALSE(ctlHasWriteGis("Write GIS Zone", "Code"));
+  EXPECT_FALSE(ctlHasValue(" none "));
+  EXPECT_TRUE(ctlHasValue("nonesuch"));
+  EXPECT_EQ(ctlParseBuildId("VORTAN 2027-03-AB"), 20270302);
+  EXPECT_EQ(ctlParseBuildId("VORTAN 2027-03"), 20270300);
+  EXPECT_EQ(ctlParseBuildId("VORTAN 20"), -99);
+}
+
+TEST(ControlLines, TakeVariables) {
+  EXPECT_EQ(cleaned("Depth == <<d>>"), "Depth == <<d>>");
+  storedVariables().addVariable("depth", "2");
+  EXPECT_TRUE(storedVariables().addVariable("Depth", "3 "));
+  storedVariables().addVariable("file", "run_<<DEPTH>>");
+  storedVariables().addVariable("loop", "<<loop>>");
+  EXPECT_EQ(cleaned("Save == <<File>>.csv"), "Save == run_3.csv");
+  EXPECT_EQ(fatalText([] { cleaned("Save == <<width>>"); }),
+            "\nERROR 0015 - Variable \"WIDTH\" not defined.\nLine: Save == <<width>>\n");
+  EXPECT_NE(fatalText([] { cleaned("Save == <<loop>>"); }), "");
+  EXPECT_NE(fatalText([] { cleaned("Save == <<"); }), "");
+  storedVariables().clearVariables();
+}
+
+TEST(ControlLines, Calculate) {
+  EXPECT_EQ(cleaned("Depth == $Math(2*3)"), "Depth == 6.");
+  EXPECT_EQ(cleaned("A == $Math((1+2)*3) $5 B == $MATH(rho/8) m"), "A == 9. $5 B == 125. m");
+  EXPECT_EQ(cleaned("$Math(pi)"), "3.141592654");
+  EXPECT_EQ(
+      fatalText([] { cleaned("a $Math(1+(2)"); }),
+      "\nERROR 0801 - Unable to parse mathematical expression (No matching closing paranthesis) "
+      "from line: a $Math(1+(2)\n");
+  const std::string undefined = fatalText([] { cleaned("$Math(x+1)"); });
+  EXPECT_TRUE(undefined.starts_with("\nERROR 0802 - EXPRTK library error (ERR")) << undefined;
+  EXPECT_TRUE(undefined.ends_with(") parsing expression:x+1\n")) << undefined;
+}
+
+TEST(ControlLines, ShowTheirSubstitutionsToALogger) {
+  LOGGERTYPE logger;
+  logger.configureLogger(0, false, true);
+  std::string expanded;
+  EXPECT_TRUE(mathExpandLine("a $Math(1+1)", expanded, logger).success);
+  EXPECT_EQ(logger.keptText(),
+            "Found 1 math expressions in line: a $Math(1+1)\n    Expression: 1+1\n"
+            "       becomes: 2.\n    Line after substitutions: a 2.\n");
+  EXPECT_FALSE(mathExpandLine("plain", expanded, logger).success);
+  EXPECT_EQ(expanded, "a 2.");
+}
+
+}  // namespace vortan::test
