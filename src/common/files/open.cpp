@@ -1,5 +1,6 @@
 #include "common/files/open.h"
 
+#include "common/files/copy_tree.h"
 #include "common/files/paths.h"
 #include "common/files/questions.h"
 #include "common/files/registry.h"
@@ -136,6 +137,7 @@ Outcome openInput(FileUnit& file, int unit, std::string& name, const Mode& mode,
     name = found;
     showSuccess(unit);
     if (mode.code == "I ") checkEncoding(file);
+    if (entexRegistry().copyInputs) copyInputFile(found);
     return Outcome::open;
   }
   printLine();
@@ -179,26 +181,57 @@ Outcome askToFreeFile(const std::string& name, const std::string& reason) {
            BoxStyle::retryCancel, caption()}));
 }
 
+Outcome provideFolder(const std::string& name, const std::string& folder) {
+  const ENTEX_UNIT_REGISTRY& registry = entexRegistry();
+  std::string message;
+  if (!registry.autoCreateFolders) {
+    const std::string missing = joined("Folder does not exist: ", folder);
+    const Reply reply = ask(
+        {Kind::retry,
+         joined("Can't open: \n", name, "\n", missing, "\n\nPress Enter to Continue\n"), missing,
+         joined("Above folder does not exist!  Create?\n", folder,
+                "\nEither create the folder yourself and press No,\n"
+                "or press Yes to have the folder created for you."),
+         BoxStyle::yesNoCancel, caption()});
+    // At a console the person makes the folder; only a message box offers to have it made.
+    if (!registry.messageBoxMode || reply != Reply::yes) return afterwards(reply);
+  }
+  if (pathCreateFolder(folder, true, message)) return Outcome::open;
+  const std::string failed = joined("Could not create folder: ", folder, "\n", message,
+                                    "\nCheck folder name, permissions and disk space.");
+  return afterwards(ask({Kind::retry, joined("\n", failed, "\n\nPress Enter to Continue\n"), failed,
+                         failed, BoxStyle::retryCancel, caption()}));
+}
+
 Outcome openOutput(FileUnit& file, int unit, std::string& name, const Mode& mode,
                    std::string_view label) {
   name = pathNativeSeparators(name);
-  if (const int other = openUnit(name, true); other != 0 && mode.access != Access::append) {
+  if (name.find(">>") != std::string::npos) {
+    printLine("\nShould not be here [output should not be gpkg] - please contact ", supportAddress);
+    throw RunEnd{1};
+  }
+  std::string target = name;
+  if (entexRegistry().redirectOutputs) ENTEX_COPY_DESTINATION(target);
+  if (const int other = openUnit(target, true); other != 0 && mode.access != Access::append) {
     return askToCloseOther(other, name, label);
   }
-  entexRegistry().lastOutputName = name;
-  // A missing folder is made once; when the file still can't be opened, the reason lies elsewhere.
-  for (const bool mayCreateFolder : {true, false}) {
-    const bool isThere = !mode.mustExist || !findExactFile(name).empty();
-    if (isThere && file.open(name, mode.access)) {
+  entexRegistry().lastOutputName = target;
+  const std::string folder = pathFolder(target);
+  if (std::string message; !folder.empty() && !pathCreateFolder(folder, false, message)) {
+    const Outcome outcome = provideFolder(target, folder);
+    if (outcome != Outcome::open) return outcome;
+  }
+  std::string reason = "No such file or directory";
+  if (!mode.mustExist || !findExactFile(target).empty()) {
+    if (file.open(target, mode.access)) {
+      name = target;
       showSuccess(unit);
       return Outcome::open;
     }
-    std::string message;
-    if (!mayCreateFolder || !findExactFile(name).empty()) break;
-    pathCreateFolder(pathFolder(name), true, message);
+    reason = file.error();
   }
-  echo(joined("Can't Open: ", name, "\n"));
-  return askToFreeFile(name, file.error());
+  echo(joined("Can't Open: ", target, "\n"));
+  return askToFreeFile(target, reason);
 }
 
 }  // namespace
@@ -222,6 +255,7 @@ void ENTEX_OPEN(int& unit, std::string& name, std::string_view code, std::string
         joined("Trying to open (", mode->code, ") file ", pathNativeSeparators(name), "...");
     echo("\n" + attempt);
     noteInLog(attempt);
+    ENTEX_LIST_FILE(name, mode->code);
     entexRegistry().lastFileName = name;
     outcome = mode->access == Access::read ? openInput(file, unit, name, *mode, label)
                                            : openOutput(file, unit, name, *mode, label);

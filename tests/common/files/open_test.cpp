@@ -2,8 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include <filesystem>
-
+#include "common/files/paths.h"
 #include "common/files/registry.h"
 #include "common/files/run.h"
 #include "common/files/session.h"
@@ -124,14 +123,55 @@ TEST(Open, AppendsToAndUpdatesExistingFiles) {
   }
 }
 
+TEST(Open, AsksForAFolderWhenItMayNotMakeOne) {
+  const TemporaryFolder folder;
+  const auto write = [] {
+    entexRegistry().autoCreateFolders = false;
+    int unit = 0;
+    ENTEX_OPEN_FREE_UNIT(unit, "O ", "out/a.csv");
+  };
+  const ProgramResult run = session(folder, write);
+  EXPECT_TRUE(run.printed("Can't open: \nout/a.csv\nFolder does not exist: out/\n")) << run.output;
+  EXPECT_EQ(run.status, 1);
+  EXPECT_FALSE(folder.has("out"));
+}
+
 TEST(Open, GivesUpAnOutputThatCannotBeMade) {
   const TemporaryFolder folder;
   folder.write("file", "");
-  const ProgramResult run = session(folder, writing("file/a.csv"), "\n");
-  EXPECT_TRUE(run.printed("Can't Open: file/a.csv\n")) << run.output;
-  EXPECT_TRUE(run.printed("Not a directory")) << run.output;
-  EXPECT_TRUE(run.printed("Press Enter to Continue\n\nTrying to open")) << "Enter tries again";
-  EXPECT_EQ(run.status, 1);
+  folder.write("folder/file", "");
+  const std::pair<std::string, std::string> cases[] = {
+      {"folder", "Can't open: \nfolder\nIs a directory\n"},
+      {"file/a.csv", "Could not create directory: file/ (File exists)\n"},
+  };
+  for (const auto& [name, reason] : cases) {
+    const ProgramResult run = session(folder, writing(name), "\n");
+    EXPECT_TRUE(run.printed(reason)) << run.output;
+    EXPECT_TRUE(run.printed("Press Enter to Continue\n\nTrying to open")) << "Enter tries again";
+    EXPECT_EQ(run.status, 1);
+  }
+}
+
+TEST(Open, KeepsCopiesAndListsOfItsFiles) {
+  const TemporaryFolder folder;
+  folder.write("a.flt", "cells");
+  folder.write("a.HDR", "header");
+  const ProgramResult run = session(folder, [&folder] {
+    ENTEX_UNIT_REGISTRY& registry = entexRegistry();
+    int list = 0, input = 0, output = 0;
+    ENTEX_OPEN_FREE_UNIT(list, "O ", "list.txt");
+    registry.copyInputs = registry.redirectOutputs = registry.listFiles = true;
+    registry.copyRootFolder = "copy";
+    registry.inputListUnit = registry.outputListUnit = list;
+    ENTEX_OPEN_FREE_UNIT(input, "BI", folder.path("a.flt"));
+    ENTEX_OPEN_FREE_UNIT(output, "O ", "../out.txt");
+  });
+  EXPECT_EQ(run.status, 0) << run.output;
+  const std::string below = "copy" + folder.path();
+  EXPECT_EQ(folder.read(below + "/a.flt"), "cells");
+  EXPECT_EQ(folder.read(below + "/a.HDR"), "header");
+  EXPECT_TRUE(folder.has("copy" + pathUpLevels(folder.path(), 1) + "out.txt"));
+  EXPECT_EQ(folder.read("list.txt"), folder.path("a.flt") + "\n../out.txt\n");
 }
 
 TEST(Open, AsksBeforeTwoUnitsWriteOneFile) {
