@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cstring>
+#include <mutex>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -9,6 +10,7 @@
 #include "grid/asc.h"
 #include "grid/esri_header.h"
 #include "grid/progress.h"
+#include "host/threads.h"
 
 namespace vortan {
 namespace {
@@ -139,34 +141,33 @@ void readWrappedRows(FileUnit& unit, const GridHeader& header, std::span<float> 
 
 void readAscCells(FileUnit& unit, const GridHeader& header, std::span<float> cells) {
   PieceSource source(unit, header.rows);
-  Break first;
+  std::mutex mutex;  // for all that the threads share
   std::int64_t rowsLeft = header.rows;
-#pragma omp parallel
-  {
-    Piece piece;
-    for (;;) {
-      bool found = false;
-#pragma omp critical(ascPieces)
-      {
-        found = source.next(piece);
-        const std::int64_t rows = std::ssize(piece.lines);
-        printRowProgress(rowsLeft, rowsLeft - rows, 1000);
-        rowsLeft -= rows;
+  Break first;
+  const auto take = [&](Piece& piece) {
+    const std::scoped_lock lock(mutex);
+    if (!source.next(piece)) return false;
+    const std::int64_t rows = std::ssize(piece.lines);
+    printRowProgress(rowsLeft, rowsLeft - rows, 1000);
+    rowsLeft -= rows;
+    return true;
+  };
+  const auto read = [&](const Piece& piece) {
+    std::int64_t row = piece.firstRow;
+    for (const std::string_view line : piece.lines) {
+      if (readValues(line, rowOf(header, cells, row), 0, header.noDataValue()) < header.columns) {
+        const std::scoped_lock lock(mutex);
+        if (row > first.row) first = {row, piece.position + (line.data() - piece.text.data())};
+        return;
       }
-      if (!found) break;
-      std::int64_t row = piece.firstRow;
-      for (const std::string_view line : piece.lines) {
-        const std::int64_t count =
-            readValues(line, rowOf(header, cells, row), 0, header.noDataValue());
-        if (count < header.columns) {
-#pragma omp critical(ascBreak)
-          if (row > first.row) first = {row, piece.position + (line.data() - piece.text.data())};
-          break;
-        }
-        --row;
-      }
+      --row;
     }
-  }
+  };
+  const std::int64_t pieces = unit.size() / static_cast<std::int64_t>(pieceSize) + 1;
+  inThreads(std::min<std::int64_t>(pieces, threadCount()), [&] {
+    Piece piece;
+    while (take(piece)) read(piece);
+  });
   if (first.row < 0 && rowsLeft > 0) endForUnreadableValues();
   if (first.row >= 0) readWrappedRows(unit, header, cells, first);
 }

@@ -1,8 +1,10 @@
 #include <algorithm>
+#include <atomic>
 #include <bit>
 #include <charconv>
 #include <cmath>
 #include <cstring>
+#include <mutex>
 #include <string>
 #include <vector>
 
@@ -12,6 +14,7 @@
 #include "grid/asc.h"
 #include "grid/esri_header.h"
 #include "grid/progress.h"
+#include "host/threads.h"
 
 namespace vortan {
 namespace {
@@ -38,13 +41,15 @@ struct Layout {
 // The largest magnitude among the cells with data.
 float largestMagnitude(std::span<const float> cells, float noData) {
   float largest = 0.0F;
-  const std::int64_t count = std::ssize(cells);
-  const float* const values = cells.data();
-#pragma omp parallel for schedule(static) reduction(max : largest)
-  for (std::int64_t i = 0; i < count; ++i) {
-    const float magnitude = std::abs(values[i]);
-    if (values[i] != noData && magnitude > largest) largest = magnitude;
-  }
+  std::mutex mutex;
+  forRanges(std::ssize(cells), [&](std::int64_t from, std::int64_t to) {
+    float found = 0.0F;
+    for (const float value :
+         cells.subspan(static_cast<std::size_t>(from), static_cast<std::size_t>(to - from)))
+      found = std::max(found, value == noData ? 0.0F : std::abs(value));
+    const std::scoped_lock lock(mutex);
+    largest = std::max(largest, found);
+  });
   return largest;
 }
 
@@ -198,24 +203,23 @@ void writeAscCells(FileUnit& unit, const GridHeader& header, std::span<const flo
   const std::int64_t rowsInPiece = std::max<std::int64_t>(1, pieceCells / header.columns);
   const std::size_t rowLength = columns * layout.noDataField.size() + 1;
   const std::int64_t pieces = (header.rows + rowsInPiece - 1) / rowsInPiece;
-#pragma omp parallel
-  {
+  std::atomic<std::int64_t> next = 0;
+  Turns turns;
+  inThreads(std::min<std::int64_t>(pieces, threadCount()), [&] {
     std::vector<char> text(rowLength * static_cast<std::size_t>(rowsInPiece));
-#pragma omp for ordered schedule(dynamic, 1)
-    for (std::int64_t piece = 0; piece < pieces; ++piece) {
+    for (std::int64_t piece = next++; piece < pieces; piece = next++) {
       const std::int64_t from = header.rows - piece * rowsInPiece;
       const std::int64_t to = std::max<std::int64_t>(0, from - rowsInPiece);
       char* end = text.data();
       for (std::int64_t row = from - 1; row >= to; --row)
         end =
             writeRow(end, cells.subspan(static_cast<std::size_t>(row) * columns, columns), layout);
-#pragma omp ordered
-      {
-        printRowProgress(from, to, 1000);
-        unit.write({text.data(), static_cast<std::size_t>(end - text.data())});
-      }
+      turns.wait(piece);
+      printRowProgress(from, to, 1000);
+      unit.write({text.data(), static_cast<std::size_t>(end - text.data())});
+      turns.pass();
     }
-  }
+  });
 }
 
 }  // namespace vortan

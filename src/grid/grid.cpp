@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "grid/cell_values.h"
+#include "host/threads.h"
 
 namespace vortan {
 namespace {
@@ -23,14 +24,12 @@ void settleNoData(Grid& grid, double noData) {
   grid.noData = noData;
   // Hardly any cell lies near the no-data value without being it, so the full test is rare.
   const float near = std::isfinite(old) ? std::abs(old) * 1e-5F + 1e-5F : 0.0F;
-  const std::size_t count = grid.values.size();
-  float* const values = grid.values.data();
-#pragma omp parallel for schedule(static)
-  for (std::size_t i = 0; i < count; ++i) {
-    const float value = values[i];
-    if (value == old || (!(std::abs(value - old) > near) && gridIsNoDataValue(value, old)))
-      values[i] = settled;
-  }
+  forRanges(std::ssize(grid.values), [&](std::int64_t from, std::int64_t to) {
+    for (float* cell = &grid.values[0] + from; cell != &grid.values[0] + to; ++cell) {
+      if (*cell == old || (!(std::abs(*cell - old) > near) && gridIsNoDataValue(*cell, old)))
+        *cell = settled;
+    }
+  });
 }
 
 Cell cellAround(const GridHeader& grid, double x, double y) {

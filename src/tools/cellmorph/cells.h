@@ -2,11 +2,13 @@
 // else, so the result is the same for any number of threads.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <string_view>
 #include <vector>
 
 #include "grid/grid.h"
+#include "host/threads.h"
 
 namespace vortan::cellmorph {
 
@@ -14,24 +16,19 @@ namespace vortan::cellmorph {
 template <typename Rule>
 std::vector<float> everyCell(const Grid& grid, Rule rule) {
   std::vector<float> result(grid.values.size());
-  const std::int64_t count = grid.cellCount();
-#pragma omp parallel for schedule(static)
-  for (std::int64_t i = 0; i < count; ++i) {
-    const auto cell = static_cast<std::size_t>(i);
-    result[cell] = rule(grid.values[cell]);
-  }
+  forRanges(grid.cellCount(), [&](std::int64_t from, std::int64_t to) {
+    std::transform(&grid.values[0] + from, &grid.values[0] + to, &result[0] + from, rule);
+  });
   return result;
 }
 
 template <typename Rule>
 std::vector<float> everyCell(const Grid& grid, const Grid& second, Rule rule) {
   std::vector<float> result(grid.values.size());
-  const std::int64_t count = grid.cellCount();
-#pragma omp parallel for schedule(static)
-  for (std::int64_t i = 0; i < count; ++i) {
-    const auto cell = static_cast<std::size_t>(i);
-    result[cell] = rule(grid.values[cell], second.values[cell]);
-  }
+  forRanges(grid.cellCount(), [&](std::int64_t from, std::int64_t to) {
+    std::transform(&grid.values[0] + from, &grid.values[0] + to, &second.values[0] + from,
+                   &result[0] + from, rule);
+  });
   return result;
 }
 

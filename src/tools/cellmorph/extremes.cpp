@@ -2,6 +2,7 @@
 #include "common/files/paths.h"
 #include "common/text/text.h"
 #include "host/console.h"
+#include "host/threads.h"
 #include "tools/cellmorph/inputs.h"
 #include "tools/cellmorph/operations.h"
 #include "tools/cellmorph/outputs.h"
@@ -24,13 +25,13 @@ void takeGrid(const Grid& grid, float number, std::vector<float>& best,
               std::vector<float>& sources) {
   const float none = grid.noDataValue();
   const bool hasSources = !sources.empty();
-  const std::size_t count = grid.values.size();
-#pragma omp parallel for schedule(static)
-  for (std::size_t i = 0; i < count; ++i) {
-    if (!beats<maximum>(grid.values[i], best[i], none)) continue;
-    best[i] = grid.values[i];
-    if (hasSources) sources[i] = number;
-  }
+  forRanges(grid.cellCount(), [&](std::int64_t from, std::int64_t to) {
+    for (auto i = static_cast<std::size_t>(from); i < static_cast<std::size_t>(to); ++i) {
+      if (!beats<maximum>(grid.values[i], best[i], none)) continue;
+      best[i] = grid.values[i];
+      if (hasSources) sources[i] = number;
+    }
+  });
 }
 
 }  // namespace

@@ -1,7 +1,5 @@
 #include "tools/cellmorph/preparation.h"
 
-#include <omp.h>
-
 #include <algorithm>
 
 #include "common/files/paths.h"
@@ -13,6 +11,7 @@
 #include "grid/formats.h"
 #include "grid/parameters.h"
 #include "host/console.h"
+#include "host/threads.h"
 
 namespace vortan::cellmorph {
 namespace {
@@ -114,7 +113,7 @@ void setThreads(Settings&, std::string_view value) {
   int threads = 0;
   if (strEqualNoCase(value, "ALL_CPUS")) return;
   if (strReadInt(value, threads)) {
-    omp_set_num_threads(std::clamp(threads, 1, omp_get_max_threads()));
+    setThreadCount(std::clamp(threads, 1, threadCount()));
   } else {
     warn("Unable to interpret NUM_THREADS", value);
   }

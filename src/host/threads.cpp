@@ -1,0 +1,58 @@
+#include "host/threads.h"
+
+#include <algorithm>
+#include <atomic>
+#include <exception>
+#include <system_error>
+#include <thread>
+#include <vector>
+
+namespace vortan {
+namespace {
+
+constexpr std::int64_t rangeSize = 1 << 18;
+
+int wantedThreads = 0;
+
+}  // namespace
+
+int threadCount() {
+  if (wantedThreads > 0) return wantedThreads;
+  return std::max(1, static_cast<int>(std::thread::hardware_concurrency()));
+}
+
+void setThreadCount(int count) { wantedThreads = count; }
+
+void inThreads(std::int64_t threads, const std::function<void()>& work) {
+  std::mutex mutex;
+  std::exception_ptr problem;
+  const auto guarded = [&] {
+    try {
+      work();
+    } catch (...) {
+      const std::scoped_lock lock(mutex);
+      if (!problem) problem = std::current_exception();
+    }
+  };
+  {
+    std::vector<std::jthread> others;
+    try {
+      for (std::int64_t i = 1; i < threads; ++i) others.emplace_back(guarded);
+    } catch (const std::system_error&) {
+      // No more threads to be had: the others do the work.
+    }
+    guarded();
+  }
+  if (problem) std::rethrow_exception(problem);
+}
+
+void forRanges(std::int64_t count, const std::function<void(std::int64_t, std::int64_t)>& work) {
+  const std::int64_t ranges = (count + rangeSize - 1) / rangeSize;
+  std::atomic<std::int64_t> next = 0;
+  inThreads(std::min<std::int64_t>(ranges, threadCount()), [&] {
+    for (std::int64_t range = next++; range < ranges; range = next++)
+      work(range * rangeSize, std::min(count, (range + 1) * rangeSize));
+  });
+}
+
+}  // namespace vortan
