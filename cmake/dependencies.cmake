@@ -1,6 +1,7 @@
 # The libraries that the tools are built on. script/bootstrap installs them.
 
 find_package(SQLite3 REQUIRED)
+find_package(netCDF REQUIRED)
 find_package(OpenMP REQUIRED COMPONENTS CXX)
 find_path(EXPRTK_INCLUDE_DIR exprtk.hpp
   PATH_SUFFIXES mrpt/expr/include/mrpt/3rdparty REQUIRED)

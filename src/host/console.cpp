@@ -20,6 +20,14 @@ void consoleWrite(std::string_view text) {
   note(std::fwrite(text.data(), 1, text.size(), stdout) == text.size());
 }
 
+void printIndented(std::string_view lines) {
+  while (!lines.empty()) {
+    const std::size_t length = lines.find('\n') + 1;
+    print(" ", lines.substr(0, length));
+    lines.remove_prefix(length);
+  }
+}
+
 void consoleFlush() { note(std::fflush(stdout) == 0); }
 
 bool consoleIsWhole(std::string& reason) {

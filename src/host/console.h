@@ -17,6 +17,9 @@ void consoleError(std::string_view line);
 // The next line of the user's input, without its end. False when input has ended.
 bool consoleReadLine(std::string& line);
 
+// Prints whole lines, each behind one blank.
+void printIndented(std::string_view lines);
+
 template <typename... Parts>
 void print(const Parts&... parts) {
   (consoleWrite(parts), ...);

@@ -9,6 +9,7 @@
 #include "common/files/questions.h"
 #include "common/files/registry.h"
 #include "common/gis/exits.h"
+#include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
 #include "host/file.h"
@@ -124,6 +125,13 @@ void ENTEX_INSTALL_EXIT_FLAG() {
 }
 
 bool exitRequested() { return exitFlag; }
+
+void printBuildAndArguments(const Arguments& arguments) {
+  std::string count;
+  appendFixed(count, static_cast<int>(arguments.size()) + 1, 3);
+  printLine("\nBuild: ", versionText, "\n");
+  printLine("\nFound", count, " arguments");
+}
 
 namespace {
 constexpr std::string_view strayDash = "\xEF\xBF\xBD";

@@ -41,6 +41,10 @@ bool exitRequested();
 extern const std::string_view versionText;     // "2027.0.0"
 extern const std::string_view supportAddress;  // after "Please contact"
 
+// The first lines of several programs: the build and how many words the command line holds, the
+// program's own name included.
+void printBuildAndArguments(const Arguments& arguments);
+
 // Whether an argument is an option: it begins with "-" (or with the three bytes EF BF BD that stand
 // for a dash), or with "/" when it holds no second one and no file has that name.
 bool isOption(std::string_view argument);

@@ -1,9 +1,20 @@
 #include "tools/resultcast/run.h"
 
+#include "common/gis/exits.h"
 #include "host/console.h"
+#include "tools/resultcast/usage.h"
 
 namespace vortan::resultcast {
 
-void run(const Arguments&) { printLine("\nBuild: ", versionText, "\n"); }
+void run(const Arguments& arguments) {
+  printBuildAndArguments(arguments);
+  printLine("\nInitialising input structure...");
+  printLine("Done.");
+  if (arguments.empty()) {
+    printIndented(usageText);
+    gisExits();
+  }
+  endRunWithMessage("ERROR - The conversions of resultcast are not available yet.");
+}
 
 }  // namespace vortan::resultcast

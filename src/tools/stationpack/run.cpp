@@ -1,9 +1,22 @@
 #include "tools/stationpack/run.h"
 
+#include <netcdf.h>
+
+#include "common/gis/exits.h"
 #include "host/console.h"
+#include "tools/stationpack/usage.h"
 
 namespace vortan::stationpack {
 
-void run(const Arguments&) { printLine("\nBuild: ", versionText, "\n"); }
+void run(const Arguments& arguments) {
+  printLine("\nstationpack Build: ", versionText, "\n");
+  printLine("Checking netcdf version: \n ", nc_inq_libvers());
+  if (arguments.empty()) {
+    print(usageText);
+    waitForEnter();
+    throw RunEnd{1};
+  }
+  endRunWithMessage("ERROR - The conversions of stationpack are not available yet.");
+}
 
 }  // namespace vortan::stationpack
