@@ -13,34 +13,39 @@
 
 namespace vortan {
 
+// A backend that only reads or only writes leaves the other half as it is.
 class LayerBackend {
  public:
   // Without close(), an output is given up.
   virtual ~LayerBackend() = default;
 
   // ---- Input
-  virtual void readHeader(GisHeader& header) = 0;
-  // Completes `letters` and the widths of the fields from the data. Rewinds.
-  virtual void measure(GisHeader&) {}
-  virtual std::int64_t recordCount() = 0;
-  virtual void rewind() = 0;
+  virtual void readHeader(GisHeader&) { failMode(); }
+  // Completes `letters` and the widths of the fields from the data, by reading all of it, and
+  // rewinds. A format whose header says everything needs no such pass.
+  virtual void measure(GisHeader& header);
+  virtual std::int64_t recordCount() { failMode(); }
+  virtual void rewind() { failMode(); }
   // The object was reset before. Objects without usable geometry are passed over here, with their
   // records. False: the end.
-  virtual bool nextObject(GIS_OBJECT_TYPE& object) = 0;
+  virtual bool nextObject(GIS_OBJECT_TYPE&) { failMode(); }
   // The record of the last object, or the next of a table. The line is empty before.
-  virtual bool readRecord(std::string& line) = 0;
-  virtual bool atEnd() = 0;
+  virtual bool readRecord(std::string&) { failMode(); }
+  virtual bool atEnd() { failMode(); }
 
   // ---- Output
-  virtual void writeHeader(const GisHeader& header) = 0;
+  virtual void writeHeader(const GisHeader&) { failMode(); }
   // An object without geometry goes to every file or table of the layer.
-  virtual void writeObject(const GIS_OBJECT_TYPE& object) = 0;
+  virtual void writeObject(const GIS_OBJECT_TYPE&) { failMode(); }
   // The next record for an object of that kind.
-  virtual void writeRecord(GisKind kind, std::string_view line) = 0;
+  virtual void writeRecord(GisKind, std::string_view) { failMode(); }
   virtual void setStyle(std::string_view, std::string_view) {}
   virtual void flush() {}
 
   virtual void close() = 0;
+
+ private:
+  [[noreturn]] static void failMode();  // written to an input, or read from an output
 };
 
 struct LayerRequest {

@@ -3,6 +3,7 @@
 #include "common/files/output_file.h"
 #include "common/files/registry.h"
 #include "common/files/run.h"
+#include "common/gis/layer.h"
 #include "common/messages/messages.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -19,6 +20,7 @@ void gisExits() {
 
   if (entry.outermost) {
     const OutputsGivenUp failed(entexRegistry().exitStatus != 0);
+    gisCloseAllLayers();
   } else {
     // A layer that couldn't be closed has led back here: the others are left alone.
     printLine("Should not be here [gisExits called recursively.  Please contact ", supportAddress,

@@ -119,8 +119,9 @@ struct GisProjection {
 
 struct GisHeader {
   std::vector<GisField> fields;
-  GisProjection projection;  // of an output: when empty, the one in the settings
-  std::string letters;       // of the geometry that an input may hold: "P", "LR", ...
+  GisProjection projection;       // of an output: when empty, the one in the settings
+  std::string letters;            // of the geometry that an input may hold: "P", "LR", ...
+  bool exactCoordinates = false;  // of a .mif output: in full where 6 decimals aren't enough
 };
 
 // ---- Layers
@@ -138,7 +139,6 @@ bool gisCloseAllLayers();
 GisFormat gisFormatFromFileName(std::string_view fileName, bool acceptTables);
 GisFormat gisLayerFormat(int gisID);
 const std::string& gisLayerName(int gisID);
-std::int64_t gisObjectCount(int gisID);  // objects read or written so far
 
 // ---- Reading
 
@@ -154,8 +154,8 @@ void gisGotoBeginningOfData(int gisID);
 // Steps to the next object and reads it whole. Objects that can't be used are passed over with
 // their records. False: the layer has ended.
 bool gisObjectType(int gisID, GIS_OBJECT_TYPE& object);
-// Counts the object and ends the run when a part (of a region: all rings together) has more
-// vertices than `limit`.
+// Ends the run when a part of the object (of a region: all rings together) has more vertices than
+// `limit`.
 void gisReadObject(int gisID, const GIS_OBJECT_TYPE& object, std::size_t limit = 100'000);
 // The record of the object that was read last, or the next one of a table: values with commas
 // between them, texts in double quotes (record.h splits it). False at the end of a table.

@@ -25,7 +25,11 @@ class RecordSplitter {
   const std::vector<Value>& split(std::string_view line, std::size_t count);
 
  private:
+  Value unquoted(std::string_view text);
+  void splitFreely(std::string_view line, std::size_t count);
+
   std::vector<Value> values_;
+  std::vector<std::string> freeValues_;
   std::string unescaped_;  // the texts that held doubled quotes
 };
 

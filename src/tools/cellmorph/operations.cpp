@@ -15,33 +15,33 @@ struct Entry {
 
 // In the order in which they are tried.
 constexpr Entry entries[] = {
-    {Operation::maximum, extremes},         // -max
-    {Operation::minimum, extremes},         // -min
-    {Operation::convertLayers, nullptr},    // -conv-gis
-    {Operation::convert, convertGrids},     // -conv
-    {Operation::difference, difference},    // -dif
-    {Operation::count, nullptr},            // -count, also with -cd
-    {Operation::cutOff, cutOff},            // -cd
-    {Operation::transform, transform},      // -trans_m, -trans_c
-    {Operation::floodExtent, nullptr},      // -fe
-    {Operation::fuzzy, nullptr},            // -fuzzy
-    {Operation::resize, nullptr},           // -resize
-    {Operation::classify, nullptr},         // -classify
-    {Operation::histogram, nullptr},        // -histogram
-    {Operation::calibration, nullptr},      // -cp
-    {Operation::longProfile, nullptr},      // -lp
-    {Operation::breaklines, nullptr},       // -brkline
-    {Operation::linesToPolygons, nullptr},  // -linetopolygon
-    {Operation::crossSections, nullptr},    // -xs
-    {Operation::channels, nullptr},         // -egc
-    {Operation::nodalAreas, nullptr},       // -na
-    {Operation::multiply, nullptr},         // -multiply
-    {Operation::points, nullptr},           // -xyz
-    {Operation::trim, nullptr},             // -trim
-    {Operation::damages, nullptr},          // -damages
-    {Operation::rainfall, nullptr},         // -rf
-    {Operation::remap, nullptr},            // -remap
-    {Operation::statistics, nullptr},       // -stat...
+    {Operation::maximum, extremes},             // -max
+    {Operation::minimum, extremes},             // -min
+    {Operation::convertLayers, convertLayers},  // -conv-gis
+    {Operation::convert, convertGrids},         // -conv
+    {Operation::difference, difference},        // -dif
+    {Operation::count, nullptr},                // -count, also with -cd
+    {Operation::cutOff, cutOff},                // -cd
+    {Operation::transform, transform},          // -trans_m, -trans_c
+    {Operation::floodExtent, nullptr},          // -fe
+    {Operation::fuzzy, nullptr},                // -fuzzy
+    {Operation::resize, nullptr},               // -resize
+    {Operation::classify, nullptr},             // -classify
+    {Operation::histogram, nullptr},            // -histogram
+    {Operation::calibration, nullptr},          // -cp
+    {Operation::longProfile, nullptr},          // -lp
+    {Operation::breaklines, nullptr},           // -brkline
+    {Operation::linesToPolygons, nullptr},      // -linetopolygon
+    {Operation::crossSections, nullptr},        // -xs
+    {Operation::channels, nullptr},             // -egc
+    {Operation::nodalAreas, nullptr},           // -na
+    {Operation::multiply, nullptr},             // -multiply
+    {Operation::points, nullptr},               // -xyz
+    {Operation::trim, nullptr},                 // -trim
+    {Operation::damages, nullptr},              // -damages
+    {Operation::rainfall, nullptr},             // -rf
+    {Operation::remap, nullptr},                // -remap
+    {Operation::statistics, nullptr},           // -stat...
 };
 
 }  // namespace

@@ -15,4 +15,6 @@ void transform(const Settings& settings);
 // Runs the one that was asked for.
 void runOperation(const Settings& settings);
 
+void convertLayers(const Settings& settings);  // -conv-gis
+
 }  // namespace vortan::cellmorph

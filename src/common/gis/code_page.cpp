@@ -1,0 +1,71 @@
+#include "common/gis/code_page.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdint>
+
+#include "common/text/conversion.h"
+#include "common/text/text.h"
+
+namespace vortan {
+namespace {
+
+// What 0x80 to 0x9F stand for, where the code page differs from Latin-1. The five without a
+// character keep their number.
+constexpr std::array<char16_t, 32> special = {
+    0x20AC, 0x0081, 0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021, 0x02C6, 0x2030, 0x0160,
+    0x2039, 0x0152, 0x008D, 0x017D, 0x008F, 0x0090, 0x2018, 0x2019, 0x201C, 0x201D, 0x2022,
+    0x2013, 0x2014, 0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x009D, 0x017E, 0x0178};
+
+void appendUtf8(std::string& text, unsigned character) {
+  const auto byte = [&](unsigned value) { text += static_cast<char>(value); };
+  if (character < 0x80) return byte(character);
+  if (character < 0x800) {
+    byte(0xC0 | character >> 6);
+  } else {
+    byte(0xE0 | character >> 12);
+    byte(0x80 | (character >> 6 & 0x3F));
+  }
+  byte(0x80 | (character & 0x3F));
+}
+
+// The character at `i` of valid UTF-8, which then stands behind it. Those of four bytes are none of
+// the code page's, so their value doesn't matter.
+unsigned nextCharacter(std::string_view text, std::size_t& i) {
+  const auto byte = [&] { return static_cast<unsigned char>(text[i++]); };
+  const unsigned first = byte();
+  if (first < 0x80) return first;
+  const int more = first < 0xE0 ? 1 : first < 0xF0 ? 2 : 3;
+  unsigned character = first & (0x3Fu >> more);
+  for (int k = 0; k < more; ++k) character = character << 6 | (byte() & 0x3Fu);
+  return character;
+}
+
+}  // namespace
+
+void windowsLatin1ToUtf8(std::string& text) {
+  if (!strHasNonAscii(text) || isUtf8(text)) return;
+  std::string result;
+  for (const char c : text) {
+    const unsigned byte = static_cast<unsigned char>(c);
+    appendUtf8(result, byte >= 0x80 && byte < 0xA0 ? special[byte - 0x80] : byte);
+  }
+  text = std::move(result);
+}
+
+void utf8ToWindowsLatin1(std::string& text) {
+  if (!strHasNonAscii(text) || !isUtf8(text)) return;
+  std::string result;
+  for (std::size_t i = 0; i < text.size();) {
+    unsigned character = nextCharacter(text, i);
+    if (character >= 0x80 && (character < 0xA0 || character > 0xFF)) {
+      const auto found = std::ranges::find(special, character);
+      if (found == special.end()) return;
+      character = 0x80 + static_cast<unsigned>(found - special.begin());
+    }
+    result += static_cast<char>(character);
+  }
+  text = std::move(result);
+}
+
+}  // namespace vortan

@@ -1,0 +1,360 @@
+// A projection as a CoordSys line and as the WKT of a .prj file, each made from the other.
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <optional>
+
+#include "common/gis/datums.h"
+#include "common/gis/mif.h"
+#include "common/gis/projection.h"
+#include "common/gis/wkt.h"
+#include "common/messages/messages.h"
+#include "common/text/free_format.h"
+#include "common/text/numbers.h"
+#include "common/text/text.h"
+
+namespace vortan {
+
+const std::string_view nonEarthCoordSys =
+    "CoordSys NonEarth Units \"m\" Bounds(-9999999, -9999999) (9999999, 9999999)";
+
+namespace {
+
+constexpr int geographic = 1;   // the projection number of plain longitudes and latitudes
+constexpr int plainDatum = 33;  // the ellipsoid of most modern datums, and nothing more
+constexpr int ownDatum = 999;   // followed by an ellipsoid and its shift
+constexpr int webMercatorDatum = 157;
+
+// One letter for each parameter, in the order of the CoordSys line.
+struct Parameter {
+  char letter;
+  std::string_view name;
+  std::string_view otherName;
+  double usual;  // what it is where a projection doesn't name it
+};
+constexpr Parameter parameters[] = {
+    {'E', "False_Easting", "", 0},
+    {'N', "False_Northing", "", 0},
+    {'L', "Central_Meridian", "Longitude_Of_Center", 0},
+    {'1', "Standard_Parallel_1", "", 0},
+    {'2', "Standard_Parallel_2", "", 0},
+    {'K', "Scale_Factor", "", 1},
+    {'B', "Latitude_Of_Origin", "Latitude_Of_Center", 0},
+    {'A', "Azimuth", "", 90},
+    {'G', "XY_Plane_Rotation", "Rectified_Grid_Angle", 90},
+    {'R', "", "", 90},  // the range of azimuthal projections; only the CoordSys line has it
+};
+
+struct Method {
+  int number;
+  std::string_view letters;
+  std::string_view name;
+  std::string_view otherName;
+};
+constexpr Method methods[] = {
+    {2, "L1", "Cylindrical_Equal_Area", "Behrmann"},
+    {3, "LB12EN", "Lambert_Conformal_Conic", "Lambert_Conformal_Conic_2SP"},
+    {3, "LB12EN", "Lambert_Conformal_Conic_1SP", ""},
+    {6, "LB12EN", "Equidistant_Conic", ""},
+    {8, "LBKEN", "Transverse_Mercator", "Gauss_Kruger"},
+    {9, "LB12EN", "Albers", "Albers_Conic_Equal_Area"},
+    {10, "L", "Mercator", "Mercator_1SP"},
+    {11, "L", "Miller_Cylindrical", ""},
+    {12, "L", "Robinson", ""},
+    {13, "L", "Mollweide", ""},
+    {14, "L", "Eckert_IV", ""},
+    {15, "L", "Eckert_VI", ""},
+    {16, "L", "Sinusoidal", ""},
+    {17, "L", "Gall_Stereographic", ""},
+    {18, "LBEN", "New_Zealand_Map_Grid", ""},
+    {20, "LBKEN", "Stereographic", "Polar_Stereographic"},
+    {25, "LBEN", "Hotine_Oblique_Mercator_Azimuth_Center", ""},
+    {26, "L1", "Mercator", "Mercator_2SP"},
+    {27, "LBEN", "Polyconic", ""},
+    {28, "LBR", "Azimuthal_Equidistant", ""},
+    {29, "LBR", "Lambert_Azimuthal_Equal_Area", ""},
+    {30, "LBEN", "Cassini", "Cassini_Soldner"},
+    {31, "LBKEN", "Double_Stereographic", "Oblique_Stereographic"},
+};
+
+struct Unit {
+  std::string_view name;
+  std::string_view wktName;
+  double metres;
+};
+constexpr Unit units[] = {
+    {"m", "Meter", 1},
+    {"km", "Kilometer", 1000},
+    {"cm", "Centimeter", 0.01},
+    {"mm", "Millimeter", 0.001},
+    {"ft", "Foot", 0.3048},
+    {"survey ft", "Foot_US", 0.3048006096012192},
+    {"in", "Inch", 0.0254},
+    {"yd", "Yard", 0.9144},
+    {"mi", "Mile", 1609.344},
+    {"nmi", "Nautical_Mile", 1852},
+    {"li", "Link", 0.2011684023368047},
+    {"ch", "Chain", 20.11684023368047},
+    {"rd", "Rod", 5.02921005842012},
+};
+
+struct CoordinateSystem {
+  int method = geographic;
+  int datum = 0;
+  int ellipsoid = 0;
+  std::string_view unit = "m";
+  std::map<char, double> values;  // by the letters of the parameters
+};
+
+const Parameter& parameterOf(char letter) {
+  return *std::ranges::find(parameters, letter, &Parameter::letter);
+}
+
+bool isNear(double a, double b) { return std::abs(a - b) <= 1e-7 * std::max(1.0, std::abs(b)); }
+
+// ---- CoordSys line
+
+std::optional<CoordinateSystem> fromCoordSys(std::string_view line) {
+  constexpr std::string_view start = "PROJECTION";
+  const std::size_t at = strUpper(line).find(start);
+  if (at == std::string::npos) return std::nullopt;
+  FreeFormatReader reader(line.substr(at + start.size()));
+  CoordinateSystem system;
+  reader.next(system.method);
+  system.method %= 1000;  // thousands say that bounds or an affine transformation follow
+  reader.next(system.datum);
+  if (system.datum == ownDatum || system.datum == 9999) {
+    reader.next(system.ellipsoid);
+    double shift;
+    for (int i = 0; i < (system.datum == ownDatum ? 3 : 8); ++i) reader.next(shift);
+    system.datum = ownDatum;
+  }
+  if (system.method == geographic) return system;
+  const auto method = std::ranges::find(methods, system.method, &Method::number);
+  if (method == std::end(methods)) return std::nullopt;
+  std::string name;
+  reader.next(name);
+  const auto unit = std::ranges::find(units, name, &Unit::name);
+  if (unit == std::end(units)) return std::nullopt;
+  system.unit = unit->name;
+  for (const char letter : method->letters)
+    if (reader.next(system.values[letter]) != FreeValue::read) return std::nullopt;
+  return system;
+}
+
+std::string coordSysText(const CoordinateSystem& system) {
+  std::string text = joined("CoordSys Earth Projection ", strFromInt(system.method), ", ",
+                            strFromInt(system.datum));
+  if (system.datum == ownDatum) text += joined(", ", strFromInt(system.ellipsoid), ", 0, 0, 0");
+  if (system.method == geographic) return text;
+  text += joined(", \"", system.unit, "\"");
+  for (const char letter : std::ranges::find(methods, system.method, &Method::number)->letters)
+    text += ", " + shortestText(system.values.at(letter));
+  return text;
+}
+
+// ---- WKT
+
+std::string decimalText(double value) {
+  std::string text = shortestText(value);
+  if (text.find_first_of(".eE") == std::string::npos) text += ".0";
+  return text;
+}
+
+std::string geogcsText(const CoordinateSystem& system) {
+  const auto datum = std::ranges::find(datums(), system.datum, &Datum::number);
+  const bool known = datum != datums().end();
+  if (!known && system.datum != ownDatum) return "";
+  const auto ellipsoid = std::ranges::find(
+      ellipsoids(), known ? datum->ellipsoid : system.ellipsoid, &Ellipsoid::number);
+  if (ellipsoid == ellipsoids().end()) return "";
+  const std::string datumName = known ? std::string(datum->prjName) : "D_User_Defined";
+  const std::string name = datumName.starts_with("D_") ? datumName.substr(2) : datumName;
+  return joined("GEOGCS[\"GCS_", name, "\",DATUM[\"", datumName, "\",SPHEROID[\"", ellipsoid->name,
+                "\",", decimalText(ellipsoid->semiMajorAxis), ",",
+                decimalText(ellipsoid->inverseFlattening),
+                "]],PRIMEM[\"Greenwich\",0.0],UNIT[\"Degree\",0.0174532925199433]]");
+}
+
+std::string parameterText(std::string_view name, double value) {
+  return joined("PARAMETER[\"", name, "\",", decimalText(value), "],");
+}
+
+std::string wktText(const CoordinateSystem& system) {
+  const std::string geogcs = geogcsText(system);
+  if (geogcs.empty() || system.method == geographic) return geogcs;
+  const Method& method = *std::ranges::find(methods, system.method, &Method::number);
+  const Unit& unit = *std::ranges::find(units, system.unit, &Unit::name);
+  const bool isOblique = method.number == 25;
+  const bool isWeb = system.datum == webMercatorDatum && method.name == "Mercator";
+  const std::string_view methodName = isWeb ? "Mercator_Auxiliary_Sphere" : method.name;
+  // Without a name, programs look for a registered system that has these parameters.
+  std::string text = joined("PROJCS[\"unnamed\",", geogcs, ",PROJECTION[\"", methodName, "\"],");
+  for (const Parameter& parameter : parameters) {
+    const auto value = system.values.find(parameter.letter);
+    const bool always = parameter.letter == 'E' || parameter.letter == 'N';
+    if (parameter.name.empty() || (value == system.values.end() && !always)) continue;
+    const std::string_view name =
+        isOblique && !parameter.otherName.empty() ? parameter.otherName : parameter.name;
+    text += parameterText(name, always && value == system.values.end() ? 0 : value->second);
+  }
+  // Readers of .prj files expect these, though they don't vary.
+  if (method.number == 10) text += parameterText("Standard_Parallel_1", 0);
+  if (method.number == 30 || isOblique) text += parameterText("Scale_Factor", 1);
+  if (isOblique) text += parameterText("Azimuth", 90);
+  if (isWeb) text += parameterText("Auxiliary_Sphere_Type", 0);
+  return joined(text, "UNIT[\"", unit.wktName, "\",", decimalText(unit.metres), "]]");
+}
+
+bool sameName(std::string_view a, std::string_view b) {
+  return !b.empty() && strEqualNoCase(strBlanksToUnderscores(a), b);
+}
+
+// The datum by its name, else the ellipsoid alone.
+bool readDatum(const WktNode& geogcs, CoordinateSystem& system) {
+  const WktNode* node = geogcs.find("DATUM");
+  const WktNode* spheroid = geogcs.find("SPHEROID");
+  const WktNode* meridian = geogcs.find("PRIMEM");
+  if (node == nullptr || spheroid == nullptr || node->values.empty()) return false;
+  if (meridian != nullptr && meridian->number(1, 0) != 0) return false;
+  const std::string& name = node->values[0];
+  for (const Datum& datum : datums()) {
+    if (!sameName(name, datum.name) && !sameName(name, datum.prjName)) continue;
+    system.datum = datum.number;
+    return true;
+  }
+  const Ellipsoid* best = nullptr;
+  for (const Ellipsoid& ellipsoid : ellipsoids()) {
+    const double difference = std::abs(ellipsoid.inverseFlattening - spheroid->number(2, 0));
+    if (std::abs(ellipsoid.semiMajorAxis - spheroid->number(1, 0)) > 0.01 || difference > 1e-4)
+      continue;
+    if (best == nullptr || difference < std::abs(best->inverseFlattening - spheroid->number(2, 0)))
+      best = &ellipsoid;
+  }
+  if (best == nullptr) return false;
+  system.datum = best->number == 0 ? plainDatum : ownDatum;
+  system.ellipsoid = best->number;
+  return true;
+}
+
+// All parameters of a PROJCS by their letters. False when one isn't known here and isn't zero.
+bool readParameters(const WktNode& projcs, std::map<char, double>& values) {
+  for (const WktNode& child : projcs.children) {
+    if (!strEqualNoCase(child.keyword, "PARAMETER") || child.values.empty()) continue;
+    const auto parameter = std::ranges::find_if(parameters, [&](const Parameter& row) {
+      return sameName(child.values[0], row.name) || sameName(child.values[0], row.otherName) ||
+             (row.letter == 'L' && sameName(child.values[0], "Longitude_Of_Origin"));
+    });
+    if (parameter != std::end(parameters))
+      values[parameter->letter] = child.number(1, 0);
+    else if (child.number(1, 0) != 0)
+      return false;
+  }
+  return true;
+}
+
+bool isWebMercator(const WktNode& projcs, std::string_view method) {
+  const WktNode* extension = projcs.find("EXTENSION");
+  return strEqualNoCase(method, "Mercator_Auxiliary_Sphere") ||
+         (extension != nullptr && extension->values.size() > 1 &&
+          extension->values[1].find("+nadgrids=@null") != std::string::npos);
+}
+
+// Whether the method's line holds everything that the text says. Fills in what the text leaves out.
+bool fits(const Method& method, std::map<char, double>& values) {
+  for (const auto& [letter, value] : values)
+    if (method.letters.find(letter) == std::string_view::npos && value != parameterOf(letter).usual)
+      return false;
+  const auto give = [&](char letter, double value) { values.emplace(letter, value); };
+  if (method.letters.find('2') != std::string_view::npos) {
+    give('1', values.contains('B') ? values['B'] : 0);
+    give('2', values['1']);
+  }
+  for (const char letter : method.letters) give(letter, parameterOf(letter).usual);
+  return true;
+}
+
+std::optional<CoordinateSystem> fromWkt(const WktNode& node) {
+  CoordinateSystem system;
+  if (strEqualNoCase(node.keyword, "GEOGCS"))
+    return readDatum(node, system) ? std::optional(system) : std::nullopt;
+  const WktNode* geogcs = node.find("GEOGCS");
+  const WktNode* projection = node.find("PROJECTION");
+  if (!strEqualNoCase(node.keyword, "PROJCS") || geogcs == nullptr || projection == nullptr ||
+      projection->values.empty() || !readDatum(*geogcs, system))
+    return std::nullopt;
+
+  double metres = 1;
+  for (const WktNode& child : node.children)
+    if (strEqualNoCase(child.keyword, "UNIT")) metres = child.number(1, 1);
+  const auto unit =
+      std::ranges::find_if(units, [&](const Unit& row) { return isNear(row.metres, metres); });
+  if (unit == std::end(units)) return std::nullopt;
+  system.unit = unit->name;
+
+  std::string method = projection->values[0];
+  if (!readParameters(node, system.values)) return std::nullopt;
+  if (isWebMercator(node, method)) {
+    method = "Mercator";
+    system.datum = webMercatorDatum;
+  }
+  for (const Method& row : methods) {
+    std::map<char, double> values = system.values;
+    if ((!sameName(method, row.name) && !sameName(method, row.otherName)) || !fits(row, values))
+      continue;
+    system.method = row.number;
+    system.values = std::move(values);
+    return system;
+  }
+  return std::nullopt;
+}
+
+// "CoordSys NonEarth Units "ft" Bounds ..." and LOCAL_CS["Nonearth",UNIT["Foot",0.3048]].
+std::string localWkt(std::string_view coordSys) {
+  if (mifNormaliseText(coordSys) == mifNormaliseText(nonEarthCoordSys)) return "";
+  const std::string normalised = mifNormaliseText(coordSys);
+  for (const Unit& unit : units)
+    if (normalised.starts_with("COORDSYSNONEARTHUNITS" + mifNormaliseText(unit.name) + "BOUNDS"))
+      return joined("LOCAL_CS[\"Nonearth\",UNIT[\"", unit.wktName, "\",", decimalText(unit.metres),
+                    "]]");
+  return "";
+}
+
+std::string localCoordSys(const WktNode& node) {
+  const WktNode* unit = node.find("UNIT");
+  const double metres = unit != nullptr ? unit->number(1, 1) : 1;
+  for (const Unit& row : units)
+    if (isNear(row.metres, metres))
+      return strReplaceNoCase(nonEarthCoordSys, "\"m\"", joined("\"", row.name, "\""));
+  return std::string(nonEarthCoordSys);
+}
+
+void warnUnknown(std::string_view text, std::string_view form) {
+  msgWrite(0,
+           joined("WARNING - The projection has no ", form, "; the layer is written without it."),
+           text);
+}
+
+}  // namespace
+
+std::string wktOf(const GisProjection& projection) {
+  if (!projection.wkt.empty() || projection.coordSys.empty()) return projection.wkt;
+  if (strContainsNoCase(projection.coordSys, "NonEarth")) return localWkt(projection.coordSys);
+  const std::optional<CoordinateSystem> system = fromCoordSys(projection.coordSys);
+  std::string text = system ? wktText(*system) : "";
+  if (text.empty()) warnUnknown(projection.coordSys, "form for .prj files");
+  return text;
+}
+
+std::string coordSysOf(const GisProjection& projection) {
+  if (!projection.coordSys.empty()) return projection.coordSys;
+  const std::vector<WktNode> nodes = parseWkt(projection.wkt);
+  if (nodes.empty()) return std::string(nonEarthCoordSys);
+  if (strEqualNoCase(nodes.front().keyword, "LOCAL_CS")) return localCoordSys(nodes.front());
+  const std::optional<CoordinateSystem> system = fromWkt(nodes.front());
+  if (system) return coordSysText(*system);
+  warnUnknown(projection.wkt, "CoordSys line");
+  return std::string(nonEarthCoordSys);
+}
+
+}  // namespace vortan

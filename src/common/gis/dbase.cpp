@@ -1,0 +1,319 @@
+#include "common/gis/dbase.h"
+
+#include <algorithm>
+#include <array>
+#include <cctype>
+#include <cstring>
+#include <ctime>
+
+#include "common/files/output_file.h"
+#include "common/files/paths.h"
+#include "common/files/registry.h"
+#include "common/files/run.h"
+#include "common/gis/code_page.h"
+#include "common/gis/exits.h"
+#include "common/messages/messages.h"
+#include "common/text/bytes.h"
+#include "common/text/numbers.h"
+#include "common/text/text.h"
+#include "host/console.h"
+
+namespace vortan {
+namespace {
+
+constexpr std::size_t headerSize = 32, descriptorSize = 32, nameSize = 11, mostNameLetters = 10;
+constexpr std::size_t mostColumns = 255, mostWidth = 255, mostRowLength = 65535;
+constexpr char headerEnd = 0x0D, tableEnd = 0x1A;
+
+struct TypeRow {
+  GisFieldType type;
+  char letter;
+  int width;  // of a field that names none
+  int decimals;
+};
+
+constexpr TypeRow types[] = {
+    {GisFieldType::character, 'C', 0, 0}, {GisFieldType::integer, 'N', 8, 0},
+    {GisFieldType::real, 'N', 16, 5},     {GisFieldType::decimal, 'N', 16, 5},
+    {GisFieldType::logical, 'C', 1, 0},   {GisFieldType::smallInteger, 'N', 6, 0},
+    {GisFieldType::date, 'D', 8, 0},      {GisFieldType::largeInteger, 'N', 18, 0},
+    {GisFieldType::time, 'C', 12, 0},     {GisFieldType::dateTime, 'C', 24, 0},
+};
+
+// What a column of a file is elsewhere. The usual numbers come back as the types that they are
+// written for.
+GisField fieldOf(std::string name, char type, int width, int decimals) {
+  switch (type) {
+    case 'C':
+      return {std::move(name), GisFieldType::character, width};
+    case 'L':
+      return {std::move(name), GisFieldType::logical};
+    case 'D':
+      return {std::move(name), GisFieldType::date};
+  }
+  if (width == 8 && decimals == 0) return {std::move(name), GisFieldType::integer};
+  if (width == 16 && decimals == 5) return {std::move(name), GisFieldType::real};
+  const bool isSmall = decimals == 0 && width < 10;  // fits 32 bits whatever the digits are
+  return {std::move(name), isSmall ? GisFieldType::integer : GisFieldType::decimal, width,
+          decimals};
+}
+
+std::string_view withoutLeadingBlanks(std::string_view text) {
+  return text.substr(std::min(text.find_first_not_of(' '), text.size()));
+}
+
+bool holdsNumber(std::string_view text) {
+  text = withoutLeadingBlanks(text);
+  double value;
+  return parseNumber(text.data(), text.data() + text.size(), value) != text.data();
+}
+
+// The number with as many decimals as the width has room for; "" when its digits before the point
+// don't fit.
+std::string shortened(std::string_view text, std::size_t width) {
+  double value;
+  if (!strReadDouble(text, value)) return "";
+  for (int decimals = static_cast<int>(width); decimals >= 0; --decimals) {
+    std::array<char, 350> digits;
+    const std::string_view shorter(digits.data(), writeDecimals(digits.data(), value, decimals));
+    if (shorter.size() <= width) return std::string(shorter);
+  }
+  return "";
+}
+
+// Never through the middle of a character.
+std::string_view cutText(std::string_view text, std::size_t width) {
+  if (text.size() <= width) return text;
+  while (width > 0 && (text[width] & 0xC0) == 0x80) --width;
+  return text.substr(0, width);
+}
+
+std::string digitsOf(std::string_view text) {
+  std::string digits;
+  std::ranges::copy_if(text, std::back_inserter(digits),
+                       [](char c) { return c >= '0' && c <= '9'; });
+  return digits;
+}
+
+}  // namespace
+
+void DbaseTable::openInput(std::string_view name) { ENTEX_OPEN_FREE_UNIT(unit_, "BI", name); }
+
+void DbaseTable::readHeader(std::vector<GisField>& fields) {
+  FileUnit& file = fileUnit(unit_);
+  file.rewind();
+  std::array<char, headerSize> bytes;
+  const auto read = [&] {
+    if (file.read(bytes.data(), bytes.size()) < bytes.size())
+      endRunWithMessage("ERROR 0404 - End of .dbf file encountered whilst reading header.");
+  };
+  read();
+  recordCount_ = fromBytes<std::uint32_t>(&bytes[4], ByteOrder::little);
+  headerLength_ = fromBytes<std::uint16_t>(&bytes[8], ByteOrder::little);
+  const std::size_t rowLength = fromBytes<std::uint16_t>(&bytes[10], ByteOrder::little);
+  printLine("DBF file contains ", strFromInt(recordCount_), " records.");
+
+  columns_.clear();
+  row_.assign(1, ' ');
+  std::string listed = " DBF Fields (Name [#/Type/Length]): ";
+  while (static_cast<std::size_t>(file.position()) + descriptorSize < headerLength_) {
+    read();
+    if (bytes[0] == headerEnd) break;
+    if (columns_.size() == mostColumns)
+      endRunWithMessage("ERROR 0401 - Exceeded maximum number of dbf Fields.");
+    const std::string_view name(bytes.data(), strnlen(bytes.data(), nameSize));
+    const int width = static_cast<unsigned char>(bytes[16]);
+    if (width == 0)
+      endRunWithMessage(
+          "ERROR 0402 - dbf field length of 0 is outside allowable range of 1 to 255.");
+    const char type = static_cast<char>(std::toupper(static_cast<unsigned char>(bytes[11])));
+    addColumn(strToIdentifier(name), type, static_cast<std::size_t>(width),
+              static_cast<unsigned char>(bytes[17]));
+    const Column& column = columns_.back();
+    fields.push_back(fieldOf(column.name, type, width, column.decimals));
+    listed += joined(column.name, " [", strFromInt(static_cast<int>(columns_.size())), "/",
+                     std::string_view(&bytes[11], 1), "/", strFromInt(width), "]  ");
+  }
+  if (columns_.empty()) endRunWithMessage("ERROR 0319 - No attributes specified in .dbf file.");
+  if (rowLength < row_.size()) endRunWithMessage("ERROR 0403 - Reading .dbf file header.");
+  row_.resize(rowLength);
+  printLine(listed);
+  if (gisSettings().logUnit > 0) fileUnit(gisSettings().logUnit).writeLine(listed);
+  rewind();
+}
+
+void DbaseTable::rewind() {
+  fileUnit(unit_).moveTo(static_cast<std::int64_t>(headerLength_));
+  position_ = 0;
+}
+
+bool DbaseTable::next() {
+  const std::size_t found = fileUnit(unit_).read(row_.data(), row_.size());
+  if (found == 0 || row_[0] == tableEnd) {
+    if (position_ < recordCount_)
+      msgWrite(1,
+               "WARNING 0405 - Insufficient number of records found in .dbf file.  File maybe "
+               "corrupt.",
+               joined("               Found ", strFromInt(position_), ", expecting ",
+                      strFromInt(recordCount_), "."));
+    return false;
+  }
+  if (found < row_.size())
+    endRunWithMessage("ERROR 0408 - End of .dbf file encountered whilst reading record.");
+  if (row_[0] != ' ' && row_[0] != '\0' && row_[0] != '*')
+    endRunWithMessage("ERROR 0406 - Unrecognised record identifier found in .dbf file.",
+                      joined("Character = ", std::string_view(row_).substr(0, 1), " [",
+                             strFromInt(static_cast<unsigned char>(row_[0])), "]"));
+  ++position_;
+  return true;
+}
+
+bool DbaseTable::atEnd() {
+  if (fileUnit(unit_).atEnd()) return true;
+  return position_ >= recordCount_;
+}
+
+std::string_view DbaseTable::text(const Column& column) const {
+  return strTrimRight(std::string_view(row_).substr(column.offset, column.width));
+}
+
+void DbaseTable::appendRecord(std::string& line) const {
+  for (const Column& column : columns_) {
+    if (&column != &columns_.front()) line += ',';
+    const std::string_view value = text(column);
+    switch (column.type) {
+      case 'C':
+        appendQuoted(line, value);
+        break;
+      case 'L':
+        if (value.find_first_of("TtYy") == 0) line += "\"T\"";
+        if (value.find_first_of("FfNn") == 0) line += "\"F\"";
+        break;
+      case 'D':
+        line += withoutLeadingBlanks(value);
+        break;
+      default:
+        line += holdsNumber(value) ? value : std::string_view("0");
+    }
+  }
+  windowsLatin1ToUtf8(line);
+}
+
+void DbaseTable::measure(std::vector<GisField>& fields) {
+  constexpr int usualWidth = 20;
+  const auto isWide = [](const GisField& field) {
+    return field.type == GisFieldType::decimal && field.width > usualWidth;
+  };
+  if (std::ranges::none_of(fields, isWide)) return;
+  std::vector<std::size_t> widths(fields.size(), usualWidth);
+  while (next())
+    for (std::size_t i = 0; i < fields.size(); ++i)
+      if (isWide(fields[i]))
+        widths[i] = std::max(widths[i], withoutLeadingBlanks(text(columns_[i])).size());
+  for (std::size_t i = 0; i < fields.size(); ++i)
+    if (isWide(fields[i])) fields[i].width = static_cast<int>(widths[i]);
+  rewind();
+}
+
+void DbaseTable::openOutput(std::string_view name) {
+  output_ = ENTEX_OPEN_FREE_UNIT(unit_, "BO", name);
+}
+
+void DbaseTable::addColumn(std::string name, char type, std::size_t width, int decimals) {
+  columns_.push_back({std::move(name), type, width, decimals, row_.size()});
+  row_.append(width, ' ');
+}
+
+void DbaseTable::writeHeader(const std::vector<GisField>& fields) {
+  if (fields.size() > mostColumns)
+    endRunWithMessage(
+        "ERROR 0411 - Exceeded maximum number of dbf Fields trying to write dbf file.");
+  if (fields.empty())
+    endRunWithMessage("ERROR 0319 - No attributes specified when writing .dbf file.");
+  columns_.clear();
+  row_.assign(1, ' ');
+  std::string descriptors;
+  for (const GisField& field : fields) {
+    const TypeRow& type = *std::ranges::find(types, field.type, &TypeRow::type);
+    const bool isOwn = field.width > 0 && type.letter != 'D';
+    const int width = isOwn ? field.width : type.width;
+    const int decimals = isOwn ? field.decimals : type.decimals;
+    if (width < 1 || width > static_cast<int>(mostWidth))
+      endRunWithMessage(joined("ERROR 0412 - dbf field length of ", strFromInt(width),
+                               " is outside allowable range of 1 to 255 when writing dbf file."));
+    addColumn(strLeft(strToIdentifier(strTrim(field.name)), mostNameLetters), type.letter,
+              static_cast<std::size_t>(width), decimals);
+    std::array<char, descriptorSize> bytes{};
+    std::ranges::copy(strTrim(columns_.back().name), bytes.data());
+    bytes[11] = type.letter;
+    bytes[16] = static_cast<char>(width);
+    bytes[17] = static_cast<char>(decimals);
+    descriptors.append(bytes.data(), bytes.size());
+  }
+  if (row_.size() > mostRowLength) endRunWithInternalError("dbfTotLen>32767");
+
+  const std::time_t now = std::time(nullptr);
+  const std::tm today = *std::localtime(&now);
+  std::array<char, headerSize> bytes{3, static_cast<char>(today.tm_year),
+                                     static_cast<char>(today.tm_mon + 1),
+                                     static_cast<char>(today.tm_mday)};
+  toBytes(&bytes[8], static_cast<std::uint16_t>(headerSize + descriptors.size() + 1),
+          ByteOrder::little);
+  toBytes(&bytes[10], static_cast<std::uint16_t>(row_.size()), ByteOrder::little);
+  FileUnit& file = fileUnit(unit_);
+  file.write({bytes.data(), bytes.size()});
+  file.write(descriptors);
+  file.write({&headerEnd, 1});
+}
+
+void DbaseTable::writeRecord(std::string_view line) {
+  const std::vector<RecordSplitter::Value>& values = splitter_.split(line, columns_.size());
+  std::ranges::fill(row_, ' ');
+  for (std::size_t i = 0; i < columns_.size(); ++i) store(columns_[i], values[i].text);
+  hasNonAscii_ = hasNonAscii_ || strHasNonAscii(row_);
+  fileUnit(unit_).write(row_);
+  ++recordCount_;
+}
+
+void DbaseTable::store(Column& column, std::string_view value) {
+  std::string changed;
+  bool fits = value.size() <= column.width;
+  if (column.type == 'D') {
+    value = changed = digitsOf(value);
+    if (value.size() != column.width) value = "";
+  } else if (!fits && column.type == 'N') {
+    value = changed = shortened(value, column.width);
+    fits = !value.empty();
+  } else {
+    value = cutText(value, column.width);
+  }
+  if (!fits && !column.warned) {
+    column.warned = true;
+    msgWrite(1, joined("WARNING 0418 - Contents to write to .dbf record for field: ", column.name,
+                       " longer than field width. Truncating contents. Please report to ",
+                       supportAddress, "."));
+  }
+  const std::size_t indent = column.type == 'N' ? column.width - value.size() : 0;
+  std::ranges::copy(value, row_.begin() + static_cast<std::ptrdiff_t>(column.offset + indent));
+}
+
+void DbaseTable::close() {
+  if (!isOpen()) return;
+  if (output_) {
+    FileUnit& file = fileUnit(unit_);
+    file.write({&tableEnd, 1});
+    std::array<char, 4> count;
+    toBytes(count.data(), static_cast<std::uint32_t>(recordCount_), ByteOrder::little);
+    file.patch(4, {count.data(), count.size()});
+  }
+  const std::string name = fileUnit(unit_).name();
+  ENTEX_CLOSE_UNIT(unit_);
+  if (output_ && hasNonAscii_ && !outputsAreGivenUp()) {
+    int unit = 0;
+    ENTEX_OPEN_FREE_UNIT(unit, "O ", pathStripExtension(name) + ".cpg");
+    fileUnit(unit).writeLine("UTF-8");
+    ENTEX_CLOSE_UNIT(unit);
+  }
+}
+
+}  // namespace vortan

@@ -1,0 +1,63 @@
+// The dBASE table beside a shapefile: its attributes.
+//
+// Header of 32 bytes, 32 for each field, 0x0D; then records of a flag (" " live, "*" deleted) and
+// the fields' texts, without separators; then 0x1A.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "common/gis/layer.h"
+#include "common/gis/record.h"
+
+namespace vortan {
+
+class DbaseTable {
+ public:
+  void openInput(std::string_view name);
+  void readHeader(std::vector<GisField>& fields);
+  void rewind();
+  // Steps to the next record. Deleted ones have one, too; false behind the last.
+  bool next();
+  bool isDeleted() const { return row_[0] == '*'; }
+  void appendRecord(std::string& line) const;
+  bool atEnd();
+  std::int64_t recordCount() const { return recordCount_; }
+  // Narrows numbers that are declared wider than other formats can take.
+  void measure(std::vector<GisField>& fields);
+
+  void openOutput(std::string_view name);
+  void writeHeader(const std::vector<GisField>& fields);
+  void writeRecord(std::string_view line);
+
+  bool isOpen() const { return unit_ > 0; }
+  void close();
+
+ private:
+  struct Column {
+    std::string name;
+    char type;
+    std::size_t width;
+    int decimals;
+    std::size_t offset;  // in the row, whose flag is at 0
+    bool warned = false;
+  };
+
+  void addColumn(std::string name, char type, std::size_t width, int decimals);
+  std::string_view text(const Column& column) const;
+  void store(Column& column, std::string_view value);
+
+  int unit_ = 0;
+  bool output_ = false;
+  std::int64_t recordCount_ = 0;  // of the header; then of the records written
+  std::int64_t position_ = 0;     // records read
+  std::size_t headerLength_ = 0;
+  std::vector<Column> columns_;
+  std::string row_;
+  RecordSplitter splitter_;
+  bool hasNonAscii_ = false;
+};
+
+}  // namespace vortan

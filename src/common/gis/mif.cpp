@@ -1,0 +1,448 @@
+#include "common/gis/mif.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <span>
+
+#include "common/files/run.h"
+#include "common/gis/exits.h"
+#include "common/gis/projection.h"
+#include "common/gis/record.h"
+#include "common/text/free_format.h"
+#include "common/text/numbers.h"
+#include "common/text/text.h"
+#include "host/console.h"
+
+namespace vortan {
+namespace {
+
+constexpr int mostRings = 10000;
+
+// ---- Header
+
+struct TypeRow {
+  std::string_view name;
+  GisFieldType type;
+};
+
+constexpr TypeRow types[] = {
+    {"Char", GisFieldType::character},
+    {"Integer", GisFieldType::integer},
+    {"SmallInt", GisFieldType::smallInteger},
+    {"LargeInt", GisFieldType::largeInteger},
+    {"Decimal", GisFieldType::decimal},
+    {"Float", GisFieldType::real},
+    {"Logical", GisFieldType::logical},
+    {"Date", GisFieldType::date},
+    {"Time", GisFieldType::time},
+    {"DateTime", GisFieldType::dateTime},
+};
+
+bool isBlankOrTab(char c) { return c == ' ' || c == '\t'; }
+
+std::string_view withoutIndent(std::string_view line) {
+  while (!line.empty() && isBlankOrTab(line.front())) line.remove_prefix(1);
+  return line;
+}
+
+bool startsWithNoCase(std::string_view text, std::string_view start) {
+  return text.size() >= start.size() &&
+         std::equal(start.begin(), start.end(), text.begin(), [](char a, char b) {
+           return (a | 0x20) == (b | 0x20);  // letters only are compared
+         });
+}
+
+std::string_view nextHeaderLine(FileUnit& mif, std::string_view message) {
+  std::string_view line;
+  if (!mif.readLine(line)) endRunWithMessage(message);
+  return line;
+}
+
+constexpr std::string_view noColumns =
+    "ERROR 0315 - Could not find start of attribute definitions in .mif file";
+
+int columnCount(std::string_view text) {
+  int count = 0;
+  if (!readFree(text, count))
+    endRunWithMessage("ERROR 0314 - Could not read number of attributes in .mif file");
+  if (count < 1) endRunWithMessage("ERROR 0319 - No attributes specified in .mif file.");
+  return count;
+}
+
+// Types that the format doesn't have, or has only in newer versions than most programs read.
+GisField asWritten(GisField field) {
+  if (field.type == GisFieldType::largeInteger)
+    field.type =
+        field.width >= 1 && field.width <= 9 ? GisFieldType::integer : GisFieldType::decimal;
+  if (field.type == GisFieldType::character && field.width < 1) field.width = 254;
+  if (field.type == GisFieldType::decimal) {
+    if (field.width < 1) field.width = 20;
+    if (field.width > 20 || field.decimals > 16) return {field.name, GisFieldType::real, 0, 0};
+  }
+  return field;
+}
+
+std::string definitionLine(const GisField& given) {
+  const GisField field = asWritten(given);
+  const auto row = std::ranges::find(types, field.type, &TypeRow::type);
+  std::string line = joined("  ", strBlanksToUnderscores(strTrim(field.name)), " ", row->name);
+  const bool hasWidth = field.type == GisFieldType::character ||
+                        field.type == GisFieldType::integer || field.type == GisFieldType::decimal;
+  if (field.width < 1 || !hasWidth) return line;
+  line += "(" + strFromInt(field.width);
+  if (field.type == GisFieldType::decimal) line += "," + strFromInt(field.decimals);
+  return line + ")";
+}
+
+bool hasClockTime(const GisField& field) {
+  return field.type == GisFieldType::time || field.type == GisFieldType::dateTime;
+}
+
+// ---- Objects
+
+struct Keyword {
+  std::string_view text;
+  GisKind kind;
+};
+
+constexpr Keyword keywords[] = {
+    {"POINT", GisKind::point},
+    {"PLINE", GisKind::polyline},
+    {"LINE", GisKind::line},
+    {"REGION", GisKind::region},
+    {"MULTIPOINT", GisKind::multipoint},
+    {"NONE", GisKind::none},
+    {"RECT", GisKind::rectangle},
+    {"ROUNDRECT", GisKind::roundedRectangle},
+    {"TEXT", GisKind::text},
+    {"ARC", GisKind::arc},
+    {"ELLIPSE", GisKind::ellipse},
+};
+
+[[noreturn]] void failRead(std::string_view line) {
+  endRunWithMessage("ERROR 0308 - Reading .mif file.  Check file format is not corrupted.", line);
+}
+
+std::string_view nextLine(FileUnit& mif) {
+  std::string_view line;
+  if (!mif.readLine(line))
+    endRunWithMessage("ERROR 0309 - Unexpected end of .mif file encountered.");
+  return line;
+}
+
+// As many numbers as the text holds; the result is their count.
+std::size_t readNumbers(std::string_view text, std::span<double> values) {
+  const char* at = text.data();
+  const char* const end = at + text.size();
+  for (std::size_t i = 0; i < values.size(); ++i) {
+    while (at != end && (isBlankOrTab(*at) || *at == ',')) ++at;
+    if (at == end) return i;
+    const char* const behind = parseNumber(at, end, values[i]);
+    if (behind == at) failRead(text);
+    at = behind;
+  }
+  return values.size();
+}
+
+// A vertex has a line of its own; what stands behind its numbers is ignored.
+Point nextPoint(FileUnit& mif) {
+  std::array<double, 2> values;
+  std::size_t found = 0;
+  while (found < values.size())
+    found += readNumbers(nextLine(mif), std::span(values).subspan(found));
+  return {values[0], values[1]};
+}
+
+std::int64_t countIn(std::string_view text) {
+  std::int64_t count = 0;
+  switch (FreeFormatReader(text).next(count)) {
+    case FreeValue::read:
+      return count;
+    case FreeValue::error:
+      failRead(text);
+    default:
+      endRunWithMessage("ERROR 0309 - Unexpected end of .mif file encountered.");
+  }
+}
+
+void readPoints(FileUnit& mif, std::int64_t count, GIS_OBJECT_TYPE& object) {
+  for (std::int64_t i = 0; i < count; ++i) object.points.push_back(nextPoint(mif));
+}
+
+void readSections(FileUnit& mif, std::string_view rest, GIS_OBJECT_TYPE& object) {
+  const std::int64_t sections = countIn(rest);
+  for (std::int64_t i = 0; i < sections; ++i) {
+    object.partStarts.push_back(object.points.size());
+    readPoints(mif, countIn(nextLine(mif)), object);
+  }
+}
+
+// Pen and brush clauses may stand between a region and its centre.
+void readCentre(FileUnit& mif, GIS_OBJECT_TYPE& object) {
+  std::string_view line, rest;
+  GisKind next;
+  while (mif.readLine(line)) {
+    if (mifObjectType(line, next, rest)) return mif.stepBack();
+    if (!mifLineStartsWith(line, "CENTER", &rest)) continue;
+    std::array<double, 2> values;
+    if (readNumbers(rest, values) < 2) failRead(line);
+    object.hasCentre = true;
+    object.centre = {values[0], values[1]};
+    return;
+  }
+}
+
+void readRegion(FileUnit& mif, std::string_view rest, GIS_OBJECT_TYPE& object) {
+  const std::int64_t rings = countIn(rest);
+  if (rings > mostRings)
+    endRunWithMessage(joined("ERROR 0304 - Exceeded maximum number of polygons in region below of ",
+                             strFromInt(mostRings)),
+                      "Region" + std::string(rest));
+  std::int64_t vertices = 0;  // each ring counts one more than the file has points
+  for (std::int64_t i = 0; i < rings; ++i) {
+    const std::int64_t count = countIn(nextLine(mif));
+    vertices += std::max<std::int64_t>(count, 0) + 1;
+    if (count < 1) continue;
+    const std::size_t start = object.points.size();
+    object.partStarts.push_back(start);
+    readPoints(mif, count, object);
+    if (object.points.back() != object.points[start]) {
+      const Point first = object.points[start];
+      object.points.push_back(first);
+    }
+  }
+  if (vertices < 5)
+    endRunWithMessage("ERROR 0318 - Less than 5 points for Region object in mif file.");
+  readCentre(mif, object);
+}
+
+// Its text stands on the next line, the corners of its box on the one behind it.
+void readText(FileUnit& mif, std::string_view rest, GIS_OBJECT_TYPE& object) {
+  FreeFormatReader(strIsBlank(rest) ? nextLine(mif) : rest).next(object.text);
+  const Point first = nextPoint(mif);
+  mif.stepBack();
+  std::array<double, 4> corners{first.x, first.y, first.x, first.y};
+  readNumbers(nextLine(mif), corners);
+  object.points = {first, first, {corners[2], corners[3]}};
+}
+
+// ---- Writing
+
+void appendCoordinate(std::string& text, double value, bool exact) {
+  // The quotient is the number that a reader gets from six decimals.
+  if (exact && std::round(value * 1e6) / 1e6 != value) {
+    const std::string full = shortestText(value);
+    text.append(full.size() < 16 ? 16 - full.size() : 1, ' ').append(full);
+  } else {
+    appendFixed(text, value, 16, 6);
+  }
+}
+
+void appendPoint(std::string& text, Point point, bool exact) {
+  appendCoordinate(text, point.x, exact);
+  appendCoordinate(text, point.y, exact);
+}
+
+void appendPart(std::string& text, std::string_view indent, const GIS_OBJECT_TYPE& object,
+                std::size_t part, bool exact) {
+  const std::size_t begin = object.partBegin(part), end = object.partEnd(part);
+  text.append(indent).append(strFromInt(static_cast<std::int64_t>(end - begin))) += '\n';
+  for (std::size_t i = begin; i < end; ++i) {
+    appendPoint(text, object.points[i], exact);
+    text += '\n';
+  }
+}
+
+void appendParts(std::string& text, std::string_view keyword, const GIS_OBJECT_TYPE& object,
+                 bool exact) {
+  text.append(keyword).append(strFromInt(static_cast<std::int64_t>(object.partCount()))) += '\n';
+  for (std::size_t part = 0; part < object.partCount(); ++part)
+    appendPart(text, " ", object, part, exact);
+}
+
+void appendText(std::string& text, const GIS_OBJECT_TYPE& object) {
+  text += "Text\n";
+  appendQuoted(text, object.text);
+  text += "\n    ";
+  for (const std::size_t corner : {1u, 2u}) {
+    appendFixed(text, object.points.at(corner).x, 16, 3);
+    appendFixed(text, object.points.at(corner).y, 16, 3);
+  }
+  text += '\n';
+}
+
+}  // namespace
+
+std::string mifNormaliseText(std::string_view text) {
+  return strRemoveQuotes(strRemoveTabs(strRemoveBlanks(strUpper(text))));
+}
+
+std::string mifStripBounds(std::string_view text) {
+  const std::size_t bounds = text.find("BOUNDS");
+  return std::string(bounds == 0 ? text : text.substr(0, bounds));
+}
+
+bool mifLineStartsWith(std::string_view line, std::string_view word, std::string_view* rest) {
+  line = withoutIndent(line);
+  if (!startsWithNoCase(line, word)) return false;
+  line.remove_prefix(word.size());
+  if (!line.empty() && !isBlankOrTab(line.front())) return false;
+  if (rest) *rest = line;
+  return true;
+}
+
+GisField mifAttributeDefinition(std::string_view line) {
+  line = withoutIndent(line);
+  const std::size_t nameEnd = std::min(line.find_first_of(" \t"), line.size());
+  GisField field{std::string(line.substr(0, nameEnd))};
+  const std::string type(strTrim(strTabsToBlanks(line.substr(nameEnd))));
+  const std::size_t bracket = std::min(type.find('('), type.size());
+  const std::string_view typeName = strTrim(std::string_view(type).substr(0, bracket));
+  for (const TypeRow& row : types)
+    if (strEqualNoCase(row.name, typeName)) field.type = row.type;
+  if (bracket < type.size())
+    readFree(type.substr(bracket + 1, type.find(')') - bracket - 1), field.width, field.decimals);
+  return field;
+}
+
+std::string mifFindCoordSysLine(FileUnit& mif) {
+  for (std::string_view line; mif.readLine(line);)
+    if (mifLineStartsWith(line, "COORDSYS", nullptr)) return std::string(strTrim(line));
+  return "";
+}
+
+MifHeader mifReadHeader(FileUnit& mif) {
+  mif.rewind();
+  MifHeader header;
+  std::string_view rest;
+  for (;;) {
+    const std::string_view line = nextHeaderLine(mif, noColumns);
+    if (mifLineStartsWith(line, "COLUMNS", &rest)) break;
+    if (mifLineStartsWith(line, "COORDSYS", nullptr)) header.coordSys = strTrim(line);
+    if (mifLineStartsWith(line, "DELIMITER", &rest)) {
+      const std::size_t quote = rest.find('"');
+      if (quote != std::string_view::npos && quote + 1 < rest.size())
+        header.delimiter = rest[quote + 1];
+    }
+  }
+  const int count = columnCount(rest);
+  std::string listed = strFromInt(count) + " MIF Fields: Name [#/Type]: ";
+  for (int i = 1; i <= count; ++i) {
+    const std::string_view line =
+        nextHeaderLine(mif, "ERROR 0316 - Could not read attribute definitions in .mif file");
+    header.fields.push_back(mifAttributeDefinition(line));
+    const std::string& name = header.fields.back().name;
+    const std::string_view type = strTrim(withoutIndent(line).substr(name.size()));
+    listed += joined(name, " [", strFromInt(i), "/", type, "]  ");
+  }
+  printLine(listed);
+  while (!mifLineStartsWith(
+      nextHeaderLine(mif, "ERROR 0313 - Could not find start of \"Data\" block in .mif file."),
+      "DATA", nullptr)) {
+  }
+  return header;
+}
+
+void mifWriteHeader(FileUnit& mif, const GisHeader& header) {
+  const bool newer = std::ranges::any_of(header.fields, hasClockTime);
+  mif.writeLine(newer ? "Version 900" : "Version 300");
+  mif.writeLine("Charset \"WindowsLatin1\"");
+  mif.writeLine("Delimiter \",\"");
+  mif.writeLine(strTrim(coordSysOf(header.projection)));
+  mif.writeLine("Columns " + strFromInt(static_cast<std::int64_t>(header.fields.size())));
+  for (const GisField& field : header.fields) mif.writeLine(definitionLine(field));
+  mif.writeLine("Data");
+  mif.writeLine("");
+}
+
+bool mifObjectType(std::string_view line, GisKind& kind, std::string_view& rest) {
+  line = withoutIndent(line);
+  if (line.empty() || (line.front() | 0x20) < 'a') return false;  // most lines are coordinates
+  for (const Keyword& keyword : keywords) {
+    if (!startsWithNoCase(line, keyword.text)) continue;
+    kind = keyword.kind;
+    rest = line.substr(keyword.text.size());
+    if (kind == GisKind::polyline && mifLineStartsWith(rest, "MULTIPLE", &rest))
+      kind = GisKind::multiPolyline;
+    return true;
+  }
+  if (startsWithNoCase(line, "COLLECTION"))
+    endRunWithMessage(
+        "ERROR 0303 - MIF \"Collection\" objects not supported.  Delete or disaggregate object.");
+  return false;
+}
+
+void mifReadObject(FileUnit& mif, std::string_view rest, GIS_OBJECT_TYPE& object) {
+  switch (object.kind) {
+    case GisKind::point: {
+      std::array<double, 2> values;
+      const bool here = !strIsBlank(rest) && readNumbers(rest, values) == values.size();
+      object.points.push_back(here ? Point{values[0], values[1]} : nextPoint(mif));
+      return;
+    }
+    case GisKind::line:
+    case GisKind::rectangle:
+    case GisKind::roundedRectangle: {
+      std::array<double, 4> values;
+      if (readNumbers(rest, values) < values.size())
+        endRunWithMessage("ERROR 0309 - Unexpected end of .mif file encountered.");
+      object.points = {{values[0], values[1]}, {values[2], values[3]}};
+      return;
+    }
+    case GisKind::multipoint:
+    case GisKind::polyline:
+      return readPoints(mif, countIn(rest), object);
+    case GisKind::multiPolyline:
+      return readSections(mif, rest, object);
+    case GisKind::region:
+      return readRegion(mif, rest, object);
+    case GisKind::text:
+      return readText(mif, rest, object);
+    case GisKind::none:
+    case GisKind::ellipse:
+    case GisKind::arc:
+      return;
+  }
+}
+
+bool mifNextObject(FileUnit& mif, GIS_OBJECT_TYPE& object) {
+  std::string_view line, rest;
+  while (mif.readLine(line)) {
+    if (!mifObjectType(line, object.kind, rest)) continue;
+    mifReadObject(mif, rest, object);
+    return true;
+  }
+  return false;
+}
+
+void mifAppendObject(std::string& text, const GIS_OBJECT_TYPE& object, bool exact) {
+  switch (object.kind) {
+    case GisKind::none:
+      text += "none\n";
+      return;
+    case GisKind::point:
+    case GisKind::line:
+      text += object.kind == GisKind::point ? "Point " : "Line ";
+      for (const Point point : object.points) appendPoint(text, point, exact);
+      text += '\n';
+      return;
+    case GisKind::multipoint:
+      return appendPart(text, "MultiPoint ", object, 0, exact);
+    case GisKind::polyline:
+      return appendPart(text, "Pline ", object, 0, exact);
+    case GisKind::multiPolyline:
+      return appendParts(text, "Pline Multiple ", object, exact);
+    case GisKind::region:
+      return appendParts(text, "Region ", object, exact);
+    case GisKind::text:
+      return appendText(text, object);
+    default:
+      endRunWithMessage(
+          joined("ERROR 0350 - Trying to write a MIF object that is not yet supported.  Please "
+                 "contact",
+                 supportAddress));
+  }
+}
+
+}  // namespace vortan

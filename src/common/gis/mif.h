@@ -1,0 +1,60 @@
+// The text of .mif files: header and objects, read and written on a file unit.
+//
+//   Version 300
+//   Charset "WindowsLatin1"
+//   Delimiter ","
+//   CoordSys Earth Projection 8, 116, "m", 153, 0, 0.9996, 500000, 10000000
+//   Columns 2
+//     ID Integer
+//     Name Char(20)
+//   Data
+//
+//   Pline 2
+//      500000.000000  6900000.000000
+//      500010.000000  6900000.000000
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "common/files/file_unit.h"
+#include "common/gis/layer.h"
+
+namespace vortan {
+
+// Upper case, without blanks, tabs and quotes: two CoordSys lines of the same projection are then
+// equal.
+std::string mifNormaliseText(std::string_view text);
+// A normalised text up to its "BOUNDS".
+std::string mifStripBounds(std::string_view text);
+
+// The rest of a line behind its first word, when that is `word` in any case.
+bool mifLineStartsWith(std::string_view line, std::string_view word, std::string_view* rest);
+
+// "Depth Decimal(12,3)"
+GisField mifAttributeDefinition(std::string_view line);
+
+// The first CoordSys line from the unit's position on; "" when there is none.
+std::string mifFindCoordSysLine(FileUnit& mif);
+
+struct MifHeader {
+  char delimiter = '\t';
+  std::string coordSys;
+  std::vector<GisField> fields;
+};
+// Leaves the unit behind the "Data" line.
+MifHeader mifReadHeader(FileUnit& mif);
+void mifWriteHeader(FileUnit& mif, const GisHeader& header);
+
+// The kind of object that begins with this line; the rest is what follows the keyword. False for
+// coordinates and for clauses such as Pen, Brush and Center.
+bool mifObjectType(std::string_view line, GisKind& kind, std::string_view& rest);
+// The coordinates of such an object. The rest may lie in the unit's last line.
+void mifReadObject(FileUnit& mif, std::string_view rest, GIS_OBJECT_TYPE& object);
+// The next object, whole. False at the end of the file.
+bool mifNextObject(FileUnit& mif, GIS_OBJECT_TYPE& object);
+
+// `exact`: coordinates that 6 decimals can't hold are written in full.
+void mifAppendObject(std::string& text, const GIS_OBJECT_TYPE& object, bool exact);
+
+}  // namespace vortan

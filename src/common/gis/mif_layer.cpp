@@ -1,0 +1,200 @@
+// MIF/MID layers: objects in the .mif, one line of values for each of them in the .mid. A .mid or
+// .csv alone is a table.
+#include <algorithm>
+
+#include "common/files/output_file.h"
+#include "common/files/paths.h"
+#include "common/files/registry.h"
+#include "common/gis/backend.h"
+#include "common/gis/code_page.h"
+#include "common/gis/exits.h"
+#include "common/gis/mif.h"
+#include "common/gis/projection.h"
+#include "common/gis/record.h"
+#include "common/text/text.h"
+
+namespace vortan {
+namespace {
+
+bool isMifName(std::string_view name) {
+  const std::string extension = pathExtension(name);
+  return extension == ".mif" || extension == ".mid";
+}
+
+// The same values with commas between them.
+void appendWithCommas(std::string& line, std::string_view record, char delimiter,
+                      const std::vector<GisField>& fields) {
+  for (const GisField& field : fields) {
+    const bool isText =
+        field.type == GisFieldType::character || field.type == GisFieldType::logical;
+    bool quoted = false;
+    std::size_t end = 0;
+    for (; end < record.size() && (quoted || record[end] != delimiter); ++end)
+      if (record[end] == '"') quoted = !quoted;
+    const std::string_view value = strTrim(record.substr(0, end));
+    if (&field != &fields.front()) line += ',';
+    if (isText && !value.starts_with('"'))
+      appendQuoted(line, value);
+    else
+      line += value;
+    record.remove_prefix(std::min(end + 1, record.size()));
+  }
+}
+
+class MifInput : public LayerBackend {
+ public:
+  MifInput(const std::string& name, bool isTable) {
+    do {
+      open(name, isTable);
+    } while (!isSavedInTime());
+  }
+
+  void readHeader(GisHeader& header) override {
+    if (mif_ < 1) return;
+    header_ = mifReadHeader(fileUnit(mif_));
+    dataStart_ = fileUnit(mif_).position();
+    header.fields = header_.fields;
+    header.projection.coordSys = header_.coordSys;
+  }
+
+  std::int64_t recordCount() override {
+    FileUnit& mid = fileUnit(mid_);
+    mid.rewind();
+    std::int64_t count = 0;
+    for (std::string_view line; mid.readLine(line);) ++count;
+    mid.rewind();
+    return count;
+  }
+
+  void rewind() override {
+    if (mif_ > 0) fileUnit(mif_).moveTo(dataStart_);
+    fileUnit(mid_).rewind();
+  }
+
+  bool nextObject(GIS_OBJECT_TYPE& object) override {
+    if (!mifNextObject(fileUnit(mif_), object)) return false;
+    kind_ = object.kind;
+    return true;
+  }
+
+  bool readRecord(std::string& line) override {
+    std::string_view record;
+    if (!fileUnit(mid_).readLine(record)) {
+      if (mif_ < 1) return false;
+      endRunWithMessage(joined("ERROR 0254 - Failed to read object attribute data record for a ",
+                               gisKindName(kind_), " object in GIS layer."));
+    }
+    const char delimiter = header_.delimiter;
+    if (mif_ < 1 || delimiter == ',' || record.find(delimiter) == std::string_view::npos)
+      line = record;
+    else
+      appendWithCommas(line, record, delimiter, header_.fields);
+    windowsLatin1ToUtf8(line);
+    return true;
+  }
+
+  bool atEnd() override { return fileUnit(mif_ > 0 ? mif_ : mid_).atEnd(); }
+
+  void close() override {
+    for (int* unit : {&mif_, &mid_})
+      if (*unit > 0) ENTEX_CLOSE_UNIT(*unit);
+  }
+
+ private:
+  void open(const std::string& name, bool isTable) {
+    if (isTable) {
+      ENTEX_OPEN_FREE_UNIT(mid_, "I ", name);
+      return;
+    }
+    const std::string stem = isMifName(name) ? pathStripExtension(name) : name;
+    ENTEX_OPEN_FREE_UNIT(mif_, "I ", pathExtension(name) == ".mif" ? name : stem + ".mif");
+    checkProjection();
+    ENTEX_OPEN_FREE_UNIT(mid_, "I ", stem + ".mid");
+  }
+
+  void checkProjection() {
+    const GisSettings& settings = gisSettings();
+    std::string expected = mifNormaliseText(settings.expected.coordSys);
+    if (expected.empty()) return;
+    std::string found = mifNormaliseText(mifFindCoordSysLine(fileUnit(mif_)));
+    fileUnit(mif_).rewind();
+    if (settings.ignoreBounds) {
+      found = mifStripBounds(found);
+      expected = mifStripBounds(expected);
+    }
+    if (found != expected) reportProjection(".mif", "MI");
+  }
+
+  // False: the files were exported anew and closed, and are to be opened again.
+  bool isSavedInTime() {
+    const GisSettings& settings = gisSettings();
+    const std::string name = fileUnit(mid_).name();
+    if (!settings.checkSaveDate || pathExtension(name) != ".mid") return true;
+    return ENTEX_CHECK_SAVE_DATE(name, pathStripExtension(name) + settings.saveDateExtension,
+                                 settings.saveDateIsError, settings.logUnit, mif_, mid_);
+  }
+
+  int mif_ = 0, mid_ = 0;
+  std::int64_t dataStart_ = 0;
+  MifHeader header_;
+  GisKind kind_ = GisKind::none;
+};
+
+class MifOutput : public LayerBackend {
+ public:
+  explicit MifOutput(const std::string& name) {
+    const std::string stem = pathStripExtension(
+        claimOutputName((isMifName(name) ? pathStripExtension(name) : name) + ".mif"));
+    ENTEX_OPEN_FREE_UNIT(mif_, "O ", stem + ".mif");
+    ENTEX_OPEN_FREE_UNIT(mid_, "O ", stem + ".mid");
+  }
+
+  void writeHeader(const GisHeader& header) override {
+    mifWriteHeader(fileUnit(mif_), header);
+    exact_ = header.exactCoordinates;
+  }
+
+  void writeObject(const GIS_OBJECT_TYPE& object) override {
+    text_.clear();
+    mifAppendObject(text_, object, exact_);
+    if (object.kind != GisKind::none) text_ += style_;
+    fileUnit(mif_).write(text_);
+  }
+
+  void writeRecord(GisKind, std::string_view line) override {
+    text_ = line;
+    utf8ToWindowsLatin1(text_);
+    fileUnit(mid_).writeLine(text_);
+  }
+
+  void setStyle(std::string_view line1, std::string_view line2) override {
+    style_.clear();
+    for (const std::string_view line : {line1, line2})
+      if (!strIsBlank(line)) style_.append(strTrimRight(line)) += '\n';
+  }
+
+  void close() override {
+    ENTEX_CLOSE_UNIT(mif_);
+    ENTEX_CLOSE_UNIT(mid_);
+  }
+
+ private:
+  int mif_ = 0, mid_ = 0;
+  bool exact_ = false;
+  std::string style_, text_;
+};
+
+}  // namespace
+
+std::unique_ptr<LayerBackend> openMifLayer(const LayerRequest& request) {
+  if (request.mode == GisMode::output) return std::make_unique<MifOutput>(request.name);
+  const bool isTable = request.acceptTables && pathExtension(request.name) == ".mid";
+  return std::make_unique<MifInput>(request.name, isTable);
+}
+
+std::unique_ptr<LayerBackend> openCsvLayer(const LayerRequest& request) {
+  if (request.mode == GisMode::output) endRunWithInternalError("gisOpenLayer");
+  return std::make_unique<MifInput>(request.name, true);
+}
+
+}  // namespace vortan

@@ -1,0 +1,45 @@
+// Projections of layers: comparing them, and finding the text that a format needs.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "common/gis/layer.h"
+
+namespace vortan {
+
+// One node of a WKT text: a name and numbers.
+struct PRJPARAM {
+  std::string name = "NONE";
+  std::vector<double> values;
+  bool loaded = false;
+};
+
+// What decides whether two layers have the same projection.
+struct PRJFILE {
+  std::string projcsName = "NONE";
+  std::string geogcsName = "NONE";
+  std::string datumName = "NONE";
+  PRJPARAM spheroid, primem, angularUnit, projection, linearUnit;
+  std::vector<PRJPARAM> params;
+  bool loaded = false;  // there is a projected system; a geographic one alone doesn't count
+};
+
+// False after an ERROR message: a node is there twice.
+bool prjFileParse(std::string_view text, PRJFILE& record);
+bool prjFileEqual(const PRJFILE& a, const PRJFILE& b);
+
+// Whether a layer's text is that of the projection which the run expects, by the run's settings.
+bool isExpectedWkt(std::string_view text, std::string_view expected);
+// The WARNING or ERROR 0305 that a layer has another one; `extension` and `command` are its words.
+void reportProjection(std::string_view extension, std::string_view command);
+
+// The projection as WKT for a .prj file, or as a CoordSys line; worked out from the other form when
+// needed. "" when there is none.
+std::string wktOf(const GisProjection& projection);
+std::string coordSysOf(const GisProjection& projection);
+
+extern const std::string_view nonEarthCoordSys;
+
+}  // namespace vortan

@@ -1,0 +1,77 @@
+#include "common/gis/record.h"
+
+#include "common/text/free_format.h"
+#include "common/text/text.h"
+
+namespace vortan {
+namespace {
+
+// The end of the value that begins at `begin`: its comma, or the end of the line.
+std::size_t valueEnd(std::string_view line, std::size_t begin, bool& hasQuotes) {
+  hasQuotes = false;
+  bool quoted = false;
+  for (std::size_t i = begin; i < line.size(); ++i) {
+    if (line[i] == '"') {
+      quoted = !quoted;
+      hasQuotes = true;
+    } else if (line[i] == ',' && !quoted) {
+      return i;
+    }
+  }
+  return line.size();
+}
+
+bool isQuoted(std::string_view text) {
+  return text.size() >= 2 && text.front() == '"' && text.back() == '"';
+}
+
+}  // namespace
+
+void appendQuoted(std::string& line, std::string_view text) {
+  line += '"';
+  for (std::size_t quote; (quote = text.find('"')) != std::string_view::npos;
+       text.remove_prefix(quote + 1))
+    line.append(text.substr(0, quote + 1)) += '"';
+  line.append(text) += '"';
+}
+
+const std::vector<RecordSplitter::Value>& RecordSplitter::split(std::string_view line,
+                                                                std::size_t count) {
+  values_.clear();
+  unescaped_.clear();
+  unescaped_.reserve(line.size());  // so that the values that lie in it don't move
+  std::size_t begin = 0;
+  bool hasQuotes = false;
+  do {
+    const std::size_t end = valueEnd(line, begin, hasQuotes);
+    const std::string_view text = strTrim(line.substr(begin, end - begin));
+    values_.push_back(hasQuotes && isQuoted(text) ? unquoted(text) : Value{text, false});
+    begin = end + 1;
+  } while (begin <= line.size());
+  if (values_.size() != count) splitFreely(line, count);
+  return values_;
+}
+
+RecordSplitter::Value RecordSplitter::unquoted(std::string_view text) {
+  text = text.substr(1, text.size() - 2);
+  if (text.find('"') == std::string_view::npos) return {text, true};
+  const std::size_t start = unescaped_.size();
+  for (std::size_t i = 0; i < text.size(); ++i) {
+    unescaped_ += text[i];
+    if (text[i] == '"' && i + 1 < text.size() && text[i + 1] == '"') ++i;
+  }
+  return {std::string_view(unescaped_).substr(start), true};
+}
+
+void RecordSplitter::splitFreely(std::string_view line, std::size_t count) {
+  FreeFormatReader reader(line);
+  freeValues_.resize(std::max(freeValues_.size(), count));
+  values_.clear();
+  for (std::size_t i = 0; i < count; ++i) {
+    freeValues_[i].clear();
+    reader.next(freeValues_[i]);
+    values_.push_back({freeValues_[i], false});
+  }
+}
+
+}  // namespace vortan

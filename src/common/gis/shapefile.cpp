@@ -1,0 +1,505 @@
+// Shapefiles: .shp with the shapes, .shx with their offsets, .dbf with the records, .prj.
+//
+// Both .shp and .shx begin with 100 bytes; a record of the .shp has its number and length before
+// it. Those numbers, lengths and offsets have the high byte first and count 16-bit words; all else
+// has the low byte first.
+#include <algorithm>
+#include <array>
+#include <cstdint>
+#include <filesystem>
+#include <limits>
+
+#include "common/files/output_file.h"
+#include "common/files/paths.h"
+#include "common/files/registry.h"
+#include "common/files/run.h"
+#include "common/gis/backend.h"
+#include "common/gis/dbase.h"
+#include "common/gis/exits.h"
+#include "common/gis/projection.h"
+#include "common/gis/rings.h"
+#include "common/messages/messages.h"
+#include "common/text/bytes.h"
+#include "common/text/numbers.h"
+#include "common/text/text.h"
+#include "host/console.h"
+
+namespace vortan {
+namespace {
+
+constexpr std::int32_t fileCode = 9994, fileVersion = 1000;
+constexpr std::size_t headerSize = 100, indexSize = 8, recordHeadSize = 8;
+constexpr std::size_t lengthAt = 24, boxAt = 36;  // in the header
+constexpr std::size_t mostParts = 9999;
+constexpr double noExtent = 9.000000135427196e29;  // 9e29 in single precision
+
+enum ShapeType : std::int32_t { null = 0, point = 1, polyline = 3, polygon = 5, multipoint = 8 };
+
+constexpr std::string_view shapeNames[] = {
+    "Null Shape", "Point",      "", "Polyline",  "", "Polygon",  "", "", "MultiPoint",  "",
+    "",           "PointZ",     "", "PolyLineZ", "", "PolygonZ", "", "", "MultiPointZ", "",
+    "",           "PointM",     "", "PolyLineM", "", "PolygonM", "", "", "MultiPointM", "",
+    "",           "MultiPatch", ""};
+
+struct LetterRow {
+  char letter;
+  ShapeType type;
+};
+constexpr LetterRow letters[] = {{'P', point}, {'L', polyline}, {'R', polygon}};
+
+struct Box {
+  double minX = noExtent, minY = noExtent, maxX = -noExtent, maxY = -noExtent;
+
+  void add(Point p) {
+    minX = std::min(minX, p.x);
+    minY = std::min(minY, p.y);
+    maxX = std::max(maxX, p.x);
+    maxY = std::max(maxY, p.y);
+  }
+};
+
+template <typename Value>
+void append(std::string& bytes, Value value, ByteOrder order = ByteOrder::little) {
+  std::array<char, sizeof(Value)> field;
+  toBytes(field.data(), value, order);
+  bytes.append(field.data(), field.size());
+}
+
+void append(std::string& bytes, const Box& box) {
+  for (const double side : {box.minX, box.minY, box.maxX, box.maxY}) append(bytes, side);
+}
+
+void append(std::string& bytes, Point p) {
+  append(bytes, p.x);
+  append(bytes, p.y);
+}
+
+[[noreturn]] void failUnsupported(std::int32_t type) {
+  if (type < 0 || type >= static_cast<std::int32_t>(std::size(shapeNames)))
+    endRunWithMessage(joined(
+        "ERROR 0423 - Invalid .shp object type encountered [shpType = ", strFromInt(type), "]."));
+  const std::string_view name = shapeNames[type];
+  endRunWithMessage(joined("ERROR 0423 - Unsupported .shp object type ",
+                           name.empty() ? "Unknown" : name, " [", strFromInt(type), "]."));
+}
+
+// ---- Reading
+
+// The text of the .prj file beside a .shp; "" when there is none.
+std::string readProjection(const std::string& shpName) {
+  const std::string name = findInputFile(pathStripExtension(shpName) + ".prj");
+  if (name.empty()) return "";
+  int unit = 0;
+  ENTEX_OPEN_FREE_UNIT(unit, "I ", name);
+  std::string text;
+  for (std::string_view line; fileUnit(unit).readLine(line);) text += strTrim(line);
+  ENTEX_CLOSE_UNIT(unit);
+  const std::string& expected = gisSettings().expected.wkt;
+  if (expected.empty()) return text;
+  if (text.empty()) endRunWithMessage("ERROR 0420 - Could not read projection line in .prj file.");
+  if (!isExpectedWkt(text, expected)) reportProjection(".shp", "SHP");
+  return text;
+}
+
+class ShapefileInput : public LayerBackend {
+ public:
+  ShapefileInput(const std::string& name, bool isTable) {
+    if (!isTable) openShapes(name);
+    table_.openInput(pathStripExtension(name) + ".dbf");
+  }
+
+  void readHeader(GisHeader& header) override {
+    if (shp_ > 0) {
+      if (shx_ > 0) readFileHeader(shx_, "ShapefileX");
+      const std::int32_t type = readFileHeader(shp_, "Shapefile");
+      for (const LetterRow& row : letters)
+        if (type == row.type || (type == multipoint && row.type == point))
+          header.letters = row.letter;
+      header.projection.wkt = projection_;
+    }
+    table_.readHeader(header.fields);
+  }
+
+  void measure(GisHeader& header) override { table_.measure(header.fields); }
+  std::int64_t recordCount() override { return table_.recordCount(); }
+
+  void rewind() override {
+    if (shx_ > 0) fileUnit(shx_).moveTo(headerSize);
+    if (shp_ > 0) fileUnit(shp_).moveTo(headerSize);
+    table_.rewind();
+  }
+
+  bool nextObject(GIS_OBJECT_TYPE& object) override {
+    if (shp_ < 1) endRunWithInternalError("gisObjectType");
+    do {
+      if (!nextShape()) return false;
+      if (!table_.next())
+        endRunWithMessage("ERROR 0408 - End of .dbf file encountered whilst reading record.");
+    } while (table_.isDeleted());
+    decode(object);
+    return true;
+  }
+
+  bool readRecord(std::string& line) override {
+    if (shp_ < 1) {
+      do {
+        if (!table_.next()) return false;
+      } while (table_.isDeleted());
+    }
+    table_.appendRecord(line);
+    return true;
+  }
+
+  bool atEnd() override {
+    const int unit = shx_ > 0 ? shx_ : shp_;
+    return unit > 0 ? fileUnit(unit).atEnd() : table_.atEnd();
+  }
+
+  void close() override {
+    for (int* unit : {&shp_, &shx_})
+      if (*unit > 0) ENTEX_CLOSE_UNIT(*unit);
+    table_.close();
+  }
+
+ private:
+  void openShapes(const std::string& name) {
+    projection_ = readProjection(name);
+    ENTEX_OPEN_FREE_UNIT(shp_, "BI", name);
+    const std::string index = findInputFile(pathStripExtension(name) + ".shx");
+    if (!index.empty())
+      ENTEX_OPEN_FREE_UNIT(shx_, "BI", index);
+    else
+      msgWrite(0, "No .shx file found.  Sequential reading of .shp file being used.");
+  }
+
+  std::int32_t readFileHeader(int unit, std::string_view title) {
+    std::array<char, headerSize> bytes;
+    FileUnit& file = fileUnit(unit);
+    file.rewind();
+    if (file.read(bytes.data(), bytes.size()) < bytes.size())
+      endRunWithMessage("ERROR 0428 - End of .shp file encountered whilst reading header.");
+    const auto big = [&](std::size_t at) {
+      return strFromInt(fromBytes<std::int32_t>(&bytes[at], ByteOrder::big));
+    };
+    const auto little = [&](std::size_t at) {
+      return fromBytes<std::int32_t>(&bytes[at], ByteOrder::little);
+    };
+    printLine(title, " Code: ", big(0), "  Length: ", big(lengthAt));
+    printLine(title, " Version: ", strFromInt(little(28)), "  Type: ", strFromInt(little(32)));
+    return little(32);
+  }
+
+  // Brings the content of the next shape into content_. False behind the last one.
+  bool nextShape() {
+    FileUnit& shp = fileUnit(shp_);
+    std::array<char, recordHeadSize> head;
+    if (shx_ > 0) {
+      std::array<char, indexSize> entry;
+      if (fileUnit(shx_).read(entry.data(), entry.size()) < entry.size()) return false;
+      const std::int64_t offset =
+          2 * std::int64_t{fromBytes<std::uint32_t>(entry.data(), ByteOrder::big)};
+      if (offset != shp.position()) shp.moveTo(offset);
+    }
+    const std::size_t found = shp.read(head.data(), head.size());
+    if (found == 0 && shx_ < 1) return false;
+    const std::int64_t length =
+        2 * std::int64_t{fromBytes<std::uint32_t>(&head[4], ByteOrder::big)};
+    if (found < head.size() || length < 4)
+      endRunWithMessage("ERROR 0425 - End of .shp file encountered whilst reading object type.");
+    if (length > shp.size() - shp.position()) failEnd();
+    content_.resize(static_cast<std::size_t>(length));
+    if (shp.read(content_.data(), content_.size()) < content_.size()) failEnd();
+    return true;
+  }
+
+  [[noreturn]] static void failEnd() {
+    endRunWithMessage(
+        "ERROR 0430 - End of .shp file encountered whilst reading object coordinates.");
+  }
+
+  template <typename Value>
+  Value value(std::size_t at) const {
+    if (at + sizeof(Value) > content_.size()) failEnd();
+    return fromBytes<Value>(content_.data() + at, ByteOrder::little);
+  }
+
+  std::size_t count(std::size_t at) const { return value<std::uint32_t>(at); }
+
+  void readPoints(std::size_t at, std::size_t points, GIS_OBJECT_TYPE& object) const {
+    if (at > content_.size() || points > (content_.size() - at) / sizeof(Point)) failEnd();
+    object.points.resize(points);
+    for (std::size_t i = 0; i < points; ++i, at += 16)
+      object.points[i] = {value<double>(at), value<double>(at + 8)};
+  }
+
+  void decode(GIS_OBJECT_TYPE& object) const {
+    const auto type = value<std::int32_t>(0);
+    switch (type) {
+      case null:
+        object.kind = GisKind::none;
+        return;
+      case point:
+        object.kind = GisKind::point;
+        return readPoints(4, 1, object);
+      case multipoint:
+        object.kind = GisKind::multipoint;
+        return readPoints(40, count(36), object);
+      case polyline:
+      case polygon:
+        return readParts(type == polygon, object);
+      default:
+        failUnsupported(type);
+    }
+  }
+
+  void readParts(bool isRegion, GIS_OBJECT_TYPE& object) const {
+    const std::size_t parts = count(36), points = count(40);
+    if (parts > mostParts)
+      endRunWithMessage(isRegion ? "ERROR 0422 - Exceeded maximum number of regions within a .shp "
+                                   "region.  Limit is 10000"
+                                 : "ERROR 0421 - Exceeded maximum number of parts in a .shp "
+                                   "polyline.  Limit is 10000");
+    object.kind = isRegion    ? GisKind::region
+                  : parts > 1 ? GisKind::multiPolyline
+                              : GisKind::polyline;
+    readPoints(44 + 4 * parts, points, object);
+    for (std::size_t i = 0; i < parts; ++i) {
+      const std::size_t start = count(44 + 4 * i);
+      if (start > points || (i > 0 && start < object.partStarts.back()))
+        endRunWithMessage("ERROR 0429 - Reading .shp file object coordinates.");
+      object.partStarts.push_back(start);
+    }
+  }
+
+  int shp_ = 0, shx_ = 0;
+  DbaseTable table_;
+  std::string projection_;
+  std::string content_;
+};
+
+// ---- Writing
+
+// The files of one geometry letter.
+class ShapefileOutput {
+ public:
+  ShapefileOutput(const std::string& stem, LetterRow row) : type_(row.type), letter_(row.letter) {
+    stem_ = pathStripExtension(claimOutputName(joined(stem, "_", std::string(1, letter_), ".shp")));
+    ENTEX_OPEN_FREE_UNIT(shp_, "BO", stem_ + ".shp");
+    ENTEX_OPEN_FREE_UNIT(shx_, "BO", stem_ + ".shx");
+    table_.openOutput(stem_ + ".dbf");
+  }
+
+  char letter() const { return letter_; }
+
+  void writeHeader(const GisHeader& header) {
+    projection_ = wktOf(header.projection);
+    for (const int unit : {shp_, shx_}) {
+      std::string bytes;
+      append(bytes, fileCode, ByteOrder::big);
+      bytes.append(20, '\0');
+      append(bytes, static_cast<std::int32_t>(headerSize / 2), ByteOrder::big);
+      append(bytes, fileVersion);
+      append(bytes, static_cast<std::int32_t>(type_));
+      append(bytes, Box{0, 0, -1, -1});
+      bytes.resize(headerSize);
+      fileUnit(unit).write(bytes);
+    }
+    table_.writeHeader(header.fields);
+  }
+
+  void writeObject(const GIS_OBJECT_TYPE& object) {
+    content_.clear();
+    encode(object);
+    const auto length = static_cast<std::uint32_t>(content_.size() / 2);
+    if (words_ + 4 + length > std::numeric_limits<std::int32_t>::max())
+      endRunWithMessage("ERROR 0439 - Writing .shp file object coordinates.",
+                        "             A .shp file can't hold more than 4 GB.");
+    head_.clear();
+    append(head_, ++count_, ByteOrder::big);
+    append(head_, length, ByteOrder::big);
+    fileUnit(shp_).write(head_);
+    fileUnit(shp_).write(content_);
+    toBytes(head_.data(), static_cast<std::uint32_t>(words_), ByteOrder::big);
+    fileUnit(shx_).write(head_);
+    words_ += 4 + length;
+  }
+
+  void writeRecord(std::string_view line) { table_.writeRecord(line); }
+
+  void close() {
+    finish(shp_, words_);
+    finish(shx_, static_cast<std::int64_t>(headerSize / 2 + 4 * std::int64_t{count_}));
+    table_.close();
+    if (outputsAreGivenUp()) return;
+    if (!projection_.empty()) {
+      int prj = 0;
+      ENTEX_OPEN_FREE_UNIT(prj, "O ", stem_ + ".prj");
+      fileUnit(prj).writeLine(projection_);
+      ENTEX_CLOSE_UNIT(prj);
+    }
+    removeOutdated();
+  }
+
+ private:
+  void finish(int& unit, std::int64_t words) {
+    if (count_ > 0) {
+      std::string bytes;
+      append(bytes, static_cast<std::int32_t>(words), ByteOrder::big);
+      fileUnit(unit).patch(lengthAt, bytes);
+      bytes.clear();
+      append(bytes, box_);
+      fileUnit(unit).patch(boxAt, bytes);
+    }
+    ENTEX_CLOSE_UNIT(unit);
+  }
+
+  // What an earlier file of this name left behind would be taken for part of the new one: its
+  // projection and the spatial indexes of other programs.
+  void removeOutdated() const {
+    std::error_code error;
+    for (const std::string_view extension : {".prj", ".qix", ".sbn", ".sbx"})
+      if (extension != ".prj" || projection_.empty())
+        std::filesystem::remove(stem_ + std::string(extension), error);
+  }
+
+  void encode(const GIS_OBJECT_TYPE& object) {
+    switch (object.kind) {
+      case GisKind::none:
+        return append(content_, std::int32_t{null});
+      case GisKind::point:
+      case GisKind::text:
+        append(content_, std::int32_t{point});
+        box_.add(object.points.at(0));
+        return append(content_, object.points[0]);
+      case GisKind::multipoint:
+        append(content_, std::int32_t{multipoint});
+        appendBox(object);
+        append(content_, static_cast<std::int32_t>(object.points.size()));
+        return appendPoints(object.points);
+      default:
+        appendParts(object);
+    }
+  }
+
+  void appendParts(const GIS_OBJECT_TYPE& object) {
+    append(content_, static_cast<std::int32_t>(type_));
+    appendBox(object);
+    append(content_, static_cast<std::int32_t>(object.partCount()));
+    append(content_, static_cast<std::int32_t>(object.points.size()));
+    for (std::size_t part = 0; part < object.partCount(); ++part)
+      append(content_, static_cast<std::int32_t>(object.partBegin(part)));
+    if (object.kind == GisKind::region && object.partCount() > 1)
+      appendTurned(object);
+    else
+      appendPoints(object.points);
+  }
+
+  // Readers tell holes by their direction: counter-clockwise. Without holes the rings stay as they
+  // are.
+  void appendTurned(const GIS_OBJECT_TYPE& object) {
+    const std::vector<std::size_t> owners = outerRings(object);
+    bool hasHoles = false;
+    for (std::size_t ring = 0; ring < owners.size(); ++ring) hasHoles |= owners[ring] != ring;
+    if (!hasHoles) return appendPoints(object.points);
+    for (std::size_t ring = 0; ring < owners.size(); ++ring) {
+      const std::span<const Point> points(
+          object.points.begin() + static_cast<std::ptrdiff_t>(object.partBegin(ring)),
+          object.points.begin() + static_cast<std::ptrdiff_t>(object.partEnd(ring)));
+      if (isClockwise(points) == (owners[ring] == ring))
+        appendPoints(points);
+      else
+        for (std::size_t i = points.size(); i-- > 0;) append(content_, points[i]);
+    }
+  }
+
+  static bool isClockwise(std::span<const Point> ring) {
+    double area = 0;  // twice, seen from the first point so that large coordinates lose no digits
+    for (std::size_t i = 1; i < ring.size(); ++i)
+      area += (ring[i - 1].x - ring[0].x) * (ring[i].y - ring[0].y) -
+              (ring[i].x - ring[0].x) * (ring[i - 1].y - ring[0].y);
+    return area < 0;
+  }
+
+  void appendBox(const GIS_OBJECT_TYPE& object) {
+    constexpr double most = std::numeric_limits<double>::max();
+    Box box{most, most, -most, -most};
+    for (const Point p : object.points) {
+      box.add(p);
+      box_.add(p);
+    }
+    append(content_, box);
+  }
+
+  void appendPoints(std::span<const Point> points) {
+    for (const Point p : points) append(content_, p);
+  }
+
+  ShapeType type_;
+  char letter_;
+  std::string stem_;
+  int shp_ = 0, shx_ = 0;
+  DbaseTable table_;
+  std::string projection_;
+  Box box_;
+  std::int64_t words_ = headerSize / 2;
+  std::int32_t count_ = 0;
+  std::string head_, content_;
+};
+
+class ShapefileOutputs : public LayerBackend {
+ public:
+  explicit ShapefileOutputs(const LayerRequest& request) {
+    for (const LetterRow& row : letters)
+      if (request.letters.find(row.letter) != std::string::npos)
+        files_.emplace_back(pathStripExtension(request.name), row);
+  }
+
+  void writeHeader(const GisHeader& header) override {
+    for (ShapefileOutput& file : files_) file.writeHeader(header);
+  }
+  void writeObject(const GIS_OBJECT_TYPE& object) override {
+    for (ShapefileOutput& file : filesOf(object.kind)) file.writeObject(object);
+  }
+  void writeRecord(GisKind kind, std::string_view line) override {
+    for (ShapefileOutput& file : filesOf(kind)) file.writeRecord(line);
+  }
+  void close() override {
+    for (ShapefileOutput& file : files_) file.close();
+  }
+
+ private:
+  std::span<ShapefileOutput> filesOf(GisKind kind) {
+    if (kind == GisKind::none) return files_;
+    const char letter = gisLetter(kind);
+    if (letter == ' ')
+      endRunWithMessage(joined(
+          "ERROR 0350 - Trying to write a SHP object that is not yet supported.  Please contact ",
+          supportAddress, "."));
+    const auto file = std::ranges::find(files_, letter, &ShapefileOutput::letter);
+    if (file == files_.end())
+      endRunWithMessage(
+          "ERROR 0439 - Writing .shp file object coordinates.",
+          joined("             No file is open for ", gisKindName(kind), " objects."));
+    return {file, 1};
+  }
+
+  std::vector<ShapefileOutput> files_;
+};
+
+}  // namespace
+
+std::unique_ptr<LayerBackend> openShapefileLayer(const LayerRequest& request) {
+  const std::string_view extension = request.acceptTables ? ".dbf" : ".shp";
+  if (pathExtension(request.name) != extension)
+    endRunWithMessage(joined("ERROR 0426 - ", extension, " file not specified."));
+  if (request.mode == GisMode::output) return std::make_unique<ShapefileOutputs>(request);
+  std::string name = request.name;
+  if (!request.letters.empty()) {
+    name = findInputFile(
+        joined(pathStripExtension(name), "_", request.letters, std::string(extension)));
+    if (name.empty()) return nullptr;
+  }
+  return std::make_unique<ShapefileInput>(name, request.acceptTables);
+}
+
+}  // namespace vortan
