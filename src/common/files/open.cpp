@@ -99,13 +99,19 @@ std::string findNamedInput(const std::string& name) {
   announce(joined("Searching for case-insensitive match: ", name));
   found = findInputFile(name);
   if (!found.empty()) return found;
-  const int count = VNFINDFILENOCASE(pathFolder(name), pathFileName(name), found);
-  if (count <= 0) {
+  const std::string folder = pathNativeSeparators(pathFolder(name));
+  const int count = VNFINDFILENOCASE(folder, pathFileName(name), found);
+  std::string message;
+  if (count == 0 || (count < 0 && !pathCreateFolder(folder, false, message))) {
     announce("   None found.");
     return {};
   }
-  msgWrite(1, joined("ERROR 0126 - For file ", name, " there are ", strFromInt(count),
-                     " case insensitive matches."));
+  if (count < 0) {
+    msgWrite(1, "ERROR 0124 - Issue encountered looking for case insensitive file matches.");
+  } else {
+    msgWrite(1, joined("ERROR 0126 - For file ", name, " there are ", strFromInt(count),
+                       " case insensitive matches."));
+  }
   do_exit();
   return {};
 }
@@ -239,6 +245,10 @@ Outcome openOutput(FileUnit& file, int unit, std::string& name, const Mode& mode
 void ENTEX_OPEN(int& unit, std::string& name, std::string_view code, std::string_view label) {
   const Mode* mode = findMode(code);
   if (!mode) {
+    if (code == "LO") {
+      announce(joined("Should not be here [entex - lo]. Please contact ", supportAddress));
+      do_exit();
+    }
     printLine("  Unrecognised file type ", code, " file ", name);
     unit = 0;
     return;

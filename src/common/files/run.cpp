@@ -83,7 +83,7 @@ void ENTEX_EXITS() {
   } else {
     printLine(silentEnd);
   }
-  if (status != 0 && registry.hostStatus) *registry.hostStatus = -66871011;
+  if (status != 0) ENTEX_SET_HOST_STATUS(-66871011);
   throw RunEnd{status};
 }
 
@@ -131,6 +131,19 @@ void printBuildAndArguments(const Arguments& arguments) {
   appendFixed(count, static_cast<int>(arguments.size()) + 1, 3);
   printLine("\nBuild: ", versionText, "\n");
   printLine("\nFound", count, " arguments");
+}
+
+void ENTEX_SET_HOST_STATUS_POINTER(std::int64_t* status) { entexRegistry().hostStatus = status; }
+
+void ENTEX_SET_HOST_STATUS(std::int64_t value) {
+  if (entexRegistry().hostStatus) *entexRegistry().hostStatus = value;
+}
+
+void ENTEX_PRINT_HOST_STATUS() {
+  if (!entexRegistry().hostStatus) return;
+  std::string text;
+  appendFixed(text, *entexRegistry().hostStatus, 12);
+  printLine(text);
 }
 
 namespace {

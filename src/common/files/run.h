@@ -6,6 +6,7 @@
 // parallel loop.
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -37,6 +38,10 @@ void ENTEX_EXIT_WITH_CODE(int status);
 // For embedding programs: do_exit only raises the flag and returns.
 void ENTEX_INSTALL_EXIT_FLAG();
 bool exitRequested();
+// Their variable that receives -66871011 when the run fails.
+void ENTEX_SET_HOST_STATUS_POINTER(std::int64_t* status);
+void ENTEX_SET_HOST_STATUS(std::int64_t value);
+void ENTEX_PRINT_HOST_STATUS();
 
 extern const std::string_view versionText;     // "2027.0.0"
 extern const std::string_view supportAddress;  // after "Please contact"

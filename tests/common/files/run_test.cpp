@@ -95,6 +95,25 @@ TEST(Run, LeavesNothingBehindWhenInterrupted) {
   EXPECT_EQ(folder.names(), std::vector<std::string>{"a.csv"});
 }
 
+TEST(Run, StaysAliveInsideAnotherProgram) {
+  const TemporaryFolder folder;
+  const ProgramResult run = session(folder, [] {
+    std::int64_t status = 0;
+    ENTEX_SET_HOST_STATUS_POINTER(&status);
+    ENTEX_INSTALL_EXIT_FLAG();
+    int unit = 1;
+    EXPECT_FALSE(ENTEX_OPEN_FREE_UNIT(unit, "LO", "a.csv"));
+    EXPECT_EQ(unit, 0);
+    EXPECT_TRUE(exitRequested());
+    try {
+      ENTEX_EXITS();
+    } catch (const RunEnd& end) {
+      if (end.status == 1 && status == -66871011 && !testing::Test::HasFailure()) throw RunEnd{7};
+    }
+  });
+  EXPECT_EQ(run.status, 7) << run.output;
+}
+
 TEST(Run, KnowsOptions) {
   const std::pair<std::string, std::string_view> options[] = {
       {"-max", "max"}, {"\xEF\xBF\xBDmax", "max"}, {"/max", "max"},
