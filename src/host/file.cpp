@@ -179,6 +179,7 @@ void keepWhenInterrupted(const std::string& name) {
 
 void watchSignals() {
   signal(SIGPIPE, SIG_IGN);
+  signal(SIGXFSZ, SIG_IGN);
   for (const int ending : endingSignals) {
     struct sigaction before;
     if (sigaction(ending, nullptr, &before) == 0 && before.sa_handler == SIG_IGN) continue;

@@ -47,7 +47,8 @@ bool createTemporaryFile(const std::string& folder, const std::string& extension
 // Temporary files that are to vanish when a signal (Ctrl+C, a closed terminal, kill) ends the run.
 void removeWhenInterrupted(const std::string& name);
 void keepWhenInterrupted(const std::string& name);
-// Installs the handlers; also lets a write to a closed pipe fail in place of ending the run.
+// Installs the handlers; also lets a write to a closed pipe or beyond a user's limit fail in place
+// of ending the run.
 void watchSignals();
 
 }  // namespace vortan

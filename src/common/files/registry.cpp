@@ -71,7 +71,7 @@ Entry& slotEntry(int slot) { return units().entries[static_cast<std::size_t>(slo
 // What a close leaves to say: the reason why the file isn't whole.
 bool closeEntry(Entry& entry) {
   entry.open = false;
-  if (entry.file.close()) return true;
+  if (entry.file.close() || outputsAreGivenUp()) return true;
   msgWrite(1, joined("ERROR - File \"", entry.file.name(),
                      "\" could not be read or written to its end: ", entry.file.error(), "."));
   return false;

@@ -1,6 +1,9 @@
 #include "common/files/open.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 #include "common/files/paths.h"
 #include "common/files/registry.h"
@@ -193,12 +196,51 @@ TEST(Open, AsksBeforeTwoUnitsWriteOneFile) {
   EXPECT_EQ(folder.read("b.csv"), "second\n");
 }
 
-TEST(Open, EndsTheRunWhenAFileIsNotWhole) {
+TEST(Open, RespectsPermissions) {
+  const struct {
+    mode_t folder, file;
+    int status;
+    std::string_view text;
+  } cases[] = {
+      {0777, 0666, 0, "new\n"},
+      {0555, 0666, 0, "new\n"},  // no room for a temporary file
+      {0777, 0444, 1, "old\n"},  // could be replaced, but is protected
+  };
+  for (const auto& c : cases) {
+    const TemporaryFolder folder;
+    folder.write("a.csv", "old\n");
+    chmod(folder.path("a.csv").c_str(), c.file);
+    chmod(folder.path().c_str(), c.folder);
+    const ProgramResult run = session(folder, [] {
+      constexpr uid_t nobody = 65534;
+      if (geteuid() == 0 && setuid(nobody) != 0) throw RunEnd{9};
+      writing("a.csv")();
+    });
+    EXPECT_EQ(run.status, c.status) << run.output;
+    EXPECT_EQ(run.printed("Permission denied"), c.status != 0) << run.output;
+    EXPECT_EQ(folder.read("a.csv"), c.text);
+    chmod(folder.path().c_str(), 0755);
+  }
+}
+
+TEST(Open, KeepsTheOldFileWhenTheNewOneDoesNotFit) {
   const TemporaryFolder folder;
-  const ProgramResult run = session(folder, writing("/dev/full"));
-  EXPECT_TRUE(run.printed("ERROR - File \"/dev/full\"")) << run.output;
-  EXPECT_TRUE(run.printed("No space left on device")) << run.output;
+  folder.write("a.csv", "old\n");
+  const ProgramResult run = session(folder, [] {
+    const rlimit smallDisk{100'000, 100'000};
+    setrlimit(RLIMIT_FSIZE, &smallDisk);
+    int unit = 0;
+    ENTEX_OPEN_FREE_UNIT(unit, "O ", "a.csv");
+    for (int i = 0; i < 100'000; ++i) fileUnit(unit).writeLine("12.5");
+    ENTEX_CLOSE_UNIT(unit);
+  });
+  EXPECT_TRUE(
+      run.printed("\nERROR - File \"a.csv\" could not be read or written to its end: "
+                  "File too large.\n"))
+      << run.output;
   EXPECT_EQ(run.status, 1);
+  EXPECT_EQ(folder.read("a.csv"), "old\n");
+  EXPECT_EQ(folder.names().size(), 1u);
 }
 
 TEST(Open, EndsTheRunAtTheOpenFileLimit) {
