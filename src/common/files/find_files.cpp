@@ -2,10 +2,12 @@
 #include <algorithm>
 #include <filesystem>
 #include <set>
+#include <utility>
 
 #include "common/files/paths.h"
 #include "common/messages/messages.h"
 #include "common/text/text.h"
+#include "host/folder.h"
 
 namespace vortan {
 
@@ -19,15 +21,10 @@ bool isFile(const std::string& name) {
   return fs::exists(status) && !fs::is_directory(status);
 }
 
-// Calls visit(name) for every entry; false when the folder can't be read.
-template <typename Visit>
-bool forEachEntry(std::string_view folder, const Visit& visit) {
-  std::error_code failure;
-  fs::directory_iterator entry(folder.empty() ? "." : folder, failure);
-  for (; !failure && entry != fs::directory_iterator(); entry.increment(failure)) {
-    visit(*entry, entry->path().filename().native());
-  }
-  return !failure;
+bool differsAtMostInCase(std::string_view a, std::string_view b) {
+  const auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; };
+  return std::equal(a.begin(), a.end(), b.begin(), b.end(),
+                    [&](char x, char y) { return lower(x) == lower(y); });
 }
 
 // "*" stands for any characters, "?" for one, which may have several bytes.
@@ -56,13 +53,11 @@ bool matches(std::string_view name, std::string_view pattern) {
 int VNFINDFILENOCASE(std::string_view folder, std::string_view name, std::string& match) {
   match.clear();
   int count = 0;
-  const std::string wanted = strLower(name);
-  const bool searched = forEachEntry(folder, [&](const auto& entry, const std::string& found) {
-    std::error_code failure;
-    if (found.size() != wanted.size() || strLower(found) != wanted) return;
-    if (entry.is_directory(failure)) return;
-    if (count++ == 0) match = found;
-  });
+  const bool searched =
+      forEachEntry(std::string(folder), [&](std::string_view found, bool isFolder) {
+        if (isFolder || !differsAtMostInCase(found, name)) return;
+        if (count++ == 0) match = found;
+      });
   return searched ? count : -1;
 }
 
@@ -93,18 +88,15 @@ std::vector<std::string> expandWildcards(std::string_view name) {
   if (pattern.find_first_of("*?") == std::string::npos || isFile(std::string(name))) {
     return {std::string(name)};
   }
-  const std::string folder = pathFolder(path);
+  std::vector<std::pair<std::string, std::string>> found;  // in lower case, as they are
+  forEachEntry(pathFolder(path), [&](std::string_view entry, bool isFolder) {
+    if (isFolder || (entry.starts_with('.') && !pattern.starts_with('.'))) return;
+    std::string lower = strLower(entry);
+    if (matches(lower, pattern)) found.emplace_back(std::move(lower), entry);
+  });
+  std::sort(found.begin(), found.end());
   std::vector<std::string> files;
-  forEachEntry(folder, [&](const auto& entry, const std::string& found) {
-    std::error_code failure;
-    if (found.starts_with('.') && !pattern.starts_with('.')) return;
-    if (matches(strLower(found), pattern) && !entry.is_directory(failure))
-      files.push_back(folder + found);
-  });
-  std::sort(files.begin(), files.end(), [](const std::string& a, const std::string& b) {
-    const int order = strLower(a).compare(strLower(b));
-    return order != 0 ? order < 0 : a < b;
-  });
+  for (const auto& [lower, file] : found) files.push_back(joined(pathFolder(path), file));
   return files;
 }
 
