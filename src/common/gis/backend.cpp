@@ -22,7 +22,17 @@ int decimalsOf(std::string_view number) {
   return std::clamp(written - shift, 0, 15);
 }
 
-// The width stays 0 as long as the usual one of a table is enough.
+// Room before and behind the point. The usual one of a table is 10 and 5 digits.
+void widenReal(GisField& field, std::string_view value) {
+  const int point = static_cast<int>(std::min(value.find_first_of(".eEdD"), value.size()));
+  const int before = std::max(field.width > 0 ? field.width - field.decimals - 1 : 10, point);
+  const int behind = std::max(field.width > 0 ? field.decimals : 5, decimalsOf(value));
+  if (before == 10 && behind == 5) return;
+  field.width = before + 1 + behind;
+  field.decimals = behind;
+}
+
+// The width stays 0 as long as the usual one is enough.
 void widen(GisField& field, std::string_view value) {
   const int length = static_cast<int>(std::min(value.size(), mostText));
   switch (field.type) {
@@ -31,13 +41,9 @@ void widen(GisField& field, std::string_view value) {
     case GisFieldType::largeInteger:
       if (length > std::max(field.width, 8)) field.width = length;
       break;
-    case GisFieldType::real: {
-      const int decimals = decimalsOf(value);
-      if (length <= std::max(field.width, 16) && decimals <= std::max(field.decimals, 5)) break;
-      field.decimals = std::max({field.decimals, decimals, 5});
-      field.width = std::max({field.width, length, 16});
+    case GisFieldType::real:
+      widenReal(field, value);
       break;
-    }
     case GisFieldType::character:
     case GisFieldType::decimal:
       field.width = std::max(field.width, length);

@@ -53,9 +53,10 @@ GisField fieldOf(std::string name, char type, int width, int decimals) {
   }
   if (width == 8 && decimals == 0) return {std::move(name), GisFieldType::integer};
   if (width == 16 && decimals == 5) return {std::move(name), GisFieldType::real};
-  const bool isSmall = decimals == 0 && width < 10;  // fits 32 bits whatever the digits are
-  return {std::move(name), isSmall ? GisFieldType::integer : GisFieldType::decimal, width,
-          decimals};
+  GisFieldType kind = type == 'F' ? GisFieldType::real : GisFieldType::decimal;
+  if (decimals == 0 && width < 10) kind = GisFieldType::integer;  // fits 32 bits
+  if (decimals == 0 && width >= 10 && width < 19) kind = GisFieldType::largeInteger;
+  return {std::move(name), kind, width, decimals};
 }
 
 std::string_view withoutLeadingBlanks(std::string_view text) {
@@ -202,16 +203,31 @@ void DbaseTable::appendRecord(std::string& line) const {
 void DbaseTable::measure(std::vector<GisField>& fields) {
   constexpr int usualWidth = 20;
   const auto isWide = [](const GisField& field) {
-    return field.type == GisFieldType::decimal && field.width > usualWidth;
+    return field.type == GisFieldType::largeInteger ||
+           (field.type == GisFieldType::decimal && field.width > usualWidth);
   };
   if (std::ranges::none_of(fields, isWide)) return;
-  std::vector<std::size_t> widths(fields.size(), usualWidth);
-  while (next())
-    for (std::size_t i = 0; i < fields.size(); ++i)
-      if (isWide(fields[i]))
-        widths[i] = std::max(widths[i], withoutLeadingBlanks(text(columns_[i])).size());
-  for (std::size_t i = 0; i < fields.size(); ++i)
-    if (isWide(fields[i])) fields[i].width = static_cast<int>(widths[i]);
+  struct Extent {
+    std::size_t width = usualWidth;
+    bool fits32Bits = true;
+  };
+  std::vector<Extent> extents(fields.size());
+  while (next()) {
+    for (std::size_t i = 0; i < fields.size(); ++i) {
+      if (!isWide(fields[i])) continue;
+      const std::string_view value = withoutLeadingBlanks(text(columns_[i]));
+      extents[i].width = std::max(extents[i].width, value.size());
+      std::int32_t number;
+      if (value.size() >= 10 && !strReadInt(value, number)) extents[i].fits32Bits = false;
+    }
+  }
+  for (std::size_t i = 0; i < fields.size(); ++i) {
+    if (!isWide(fields[i])) continue;
+    if (fields[i].type == GisFieldType::decimal)
+      fields[i].width = static_cast<int>(extents[i].width);
+    else if (extents[i].fits32Bits)
+      fields[i].type = GisFieldType::integer;
+  }
   rewind();
 }
 
@@ -241,11 +257,12 @@ void DbaseTable::writeHeader(const std::vector<GisField>& fields) {
     if (width < 1 || width > static_cast<int>(mostWidth))
       endRunWithMessage(joined("ERROR 0412 - dbf field length of ", strFromInt(width),
                                " is outside allowable range of 1 to 255 when writing dbf file."));
-    addColumn(strLeft(strToIdentifier(strTrim(field.name)), mostNameLetters), type.letter,
+    const char letter = isOwn && field.type == GisFieldType::real ? 'F' : type.letter;
+    addColumn(strLeft(strToIdentifier(strTrim(field.name)), mostNameLetters), letter,
               static_cast<std::size_t>(width), decimals);
     std::array<char, descriptorSize> bytes{};
     std::ranges::copy(strTrim(columns_.back().name), bytes.data());
-    bytes[11] = type.letter;
+    bytes[11] = letter;
     bytes[16] = static_cast<char>(width);
     bytes[17] = static_cast<char>(decimals);
     descriptors.append(bytes.data(), bytes.size());
@@ -281,7 +298,7 @@ void DbaseTable::store(Column& column, std::string_view value) {
   if (column.type == 'D') {
     value = changed = digitsOf(value);
     if (value.size() != column.width) value = "";
-  } else if (!fits && column.type == 'N') {
+  } else if (!fits && column.type != 'C') {
     value = changed = shortened(value, column.width);
     fits = !value.empty();
   } else {
@@ -293,7 +310,7 @@ void DbaseTable::store(Column& column, std::string_view value) {
                        " longer than field width. Truncating contents. Please report to ",
                        supportAddress, "."));
   }
-  const std::size_t indent = column.type == 'N' ? column.width - value.size() : 0;
+  const std::size_t indent = column.type != 'C' ? column.width - value.size() : 0;
   std::ranges::copy(value, row_.begin() + static_cast<std::ptrdiff_t>(column.offset + indent));
 }
 

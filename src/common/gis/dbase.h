@@ -25,7 +25,7 @@ class DbaseTable {
   void appendRecord(std::string& line) const;
   bool atEnd();
   std::int64_t recordCount() const { return recordCount_; }
-  // Narrows numbers that are declared wider than other formats can take.
+  // Narrows numbers that are declared wider than their values need and other formats can take.
   void measure(std::vector<GisField>& fields);
 
   void openOutput(std::string_view name);
