@@ -165,6 +165,7 @@ class ShapefileInput : public LayerBackend {
   void openShapes(const std::string& name) {
     projection_ = readProjection(name);
     ENTEX_OPEN_FREE_UNIT(shp_, "BI", name);
+    size_ = fileUnit(shp_).size();
     const std::string index = findInputFile(pathStripExtension(name) + ".shx");
     if (!index.empty())
       ENTEX_OPEN_FREE_UNIT(shx_, "BI", index);
@@ -206,7 +207,7 @@ class ShapefileInput : public LayerBackend {
         2 * std::int64_t{fromBytes<std::uint32_t>(&head[4], ByteOrder::big)};
     if (found < head.size() || length < 4)
       endRunWithMessage("ERROR 0425 - End of .shp file encountered whilst reading object type.");
-    if (length > shp.size() - shp.position()) failEnd();
+    if (length > size_ - shp.position()) failEnd();
     content_.resize(static_cast<std::size_t>(length));
     if (shp.read(content_.data(), content_.size()) < content_.size()) failEnd();
     return true;
@@ -272,6 +273,7 @@ class ShapefileInput : public LayerBackend {
   }
 
   int shp_ = 0, shx_ = 0;
+  std::int64_t size_ = 0;  // of the .shp
   DbaseTable table_;
   std::string projection_;
   std::string content_;
