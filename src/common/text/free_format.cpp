@@ -32,19 +32,21 @@ const char* parse(const char* begin, const char* end, int& value) {
 template <typename Real>
 const char* parse(const char* begin, const char* end, Real& value) {
   const char* stop = parseNumber(begin, end, value);
-  const bool word = stop != begin && !isDigit(stop[-1]) && stop[-1] != '.';
-  return std::isinf(value) && !word ? begin : stop;
+  if (!std::isinf(value)) [[likely]]
+    return stop;
+  return isDigit(stop[-1]) || stop[-1] == '.' ? begin : stop;
 }
 
 }  // namespace
 
-bool FreeFormatReader::atSeparator(bool slashSeparates) const {
-  if (position_ == text_.size()) return true;
-  const char c = text_[position_];
+bool FreeFormatReader::isValueEnd(std::size_t at, bool slashSeparates) const {
+  if (at == text_.size()) return true;
+  const char c = text_[at];
   return isBlank(c) || c == ',' || (slashSeparates && c == '/');
 }
 
 bool FreeFormatReader::readRepeats() {
+  if (position_ == repeated_) return false;  // "2*3*x" is "3*x" twice
   std::size_t at = position_;
   std::int64_t count = 0;
   for (; at < text_.size() && isDigit(text_[at]) && at - position_ < 18; ++at)
@@ -57,51 +59,59 @@ bool FreeFormatReader::readRepeats() {
 
 FreeValue FreeFormatReader::findValue(bool fileName) {
   if (ended_) return FreeValue::empty;
-  if (repeats_ == 0) {
-    for (;; ++position_) {
-      while (position_ < text_.size() && isBlank(text_[position_])) ++position_;
-      if (position_ == text_.size()) return FreeValue::end;
-      if (text_[position_] != ',') break;
-      if (afterComma_) {
-        ++position_;
-        return FreeValue::empty;
-      }
-      afterComma_ = true;
-    }
-    afterComma_ = false;
-    if (fileName) return FreeValue::read;
-    if (text_[position_] == '/') {
-      ended_ = true;
+  if (repeats_ > 0) return nextRepeated();
+  for (;; ++position_) {
+    while (position_ < text_.size() && isBlank(text_[position_])) ++position_;
+    if (position_ == text_.size()) return FreeValue::end;
+    if (text_[position_] != ',') break;
+    if (afterComma_) {
+      ++position_;
       return FreeValue::empty;
     }
-    if (!readRepeats()) return FreeValue::read;
+    afterComma_ = true;
   }
+  afterComma_ = false;
+  if (text_[position_] != '/' || fileName) return FreeValue::read;
+  ended_ = true;
+  return FreeValue::empty;
+}
+
+FreeValue FreeFormatReader::nextRepeated() {
   --repeats_;
   position_ = repeated_;
-  return atSeparator(true) ? FreeValue::empty : FreeValue::read;
+  return isValueEnd(position_, true) ? FreeValue::empty : FreeValue::read;
+}
+
+template <typename Number>
+bool FreeFormatReader::readNumber(Number& value) {
+  const char* const text = text_.data();
+  Number number{};
+  const char* const stop = parse(text + position_, text + text_.size(), number);
+  const auto end = static_cast<std::size_t>(stop - text);
+  if (end == position_ || !isValueEnd(end, true)) return false;
+  position_ = end;
+  value = number;
+  return true;
 }
 
 template <typename Number>
 FreeValue FreeFormatReader::nextNumber(Number& value) {
-  const FreeValue found = findValue(false);
-  if (found != FreeValue::read) return found;
-  const char* begin = text_.data() + position_;
-  Number number{};
-  const char* end = parse(begin, text_.data() + text_.size(), number);
-  if (end == begin) return FreeValue::error;
-  position_ += static_cast<std::size_t>(end - begin);
-  if (!atSeparator(true)) return FreeValue::error;
-  value = number;
-  return FreeValue::read;
+  FreeValue found = findValue(false);
+  if (found != FreeValue::read || readNumber(value)) return found;
+  // What looks like no number may be one with a repeat count.
+  if (!readRepeats()) return FreeValue::error;
+  found = nextRepeated();
+  return found != FreeValue::read || readNumber(value) ? found : FreeValue::error;
 }
 
 FreeValue FreeFormatReader::nextText(bool fileName, std::string& value) {
-  const FreeValue found = findValue(fileName);
+  FreeValue found = findValue(fileName);
+  if (found == FreeValue::read && !fileName && readRepeats()) found = nextRepeated();
   if (found != FreeValue::read) return found;
   const char quote = text_[position_];
   if (quote != '"' && quote != '\'') {
     const std::size_t begin = position_;
-    while (!atSeparator(!fileName)) ++position_;
+    while (!isValueEnd(position_, !fileName)) ++position_;
     value.assign(text_.substr(begin, position_ - begin));
     return FreeValue::read;
   }

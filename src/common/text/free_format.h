@@ -38,18 +38,22 @@ class FreeFormatReader {
  private:
   // Passes separators; `read` when a value begins at the new position.
   FreeValue findValue(bool fileName);
+  // Takes the "n*" that stands here; nextRepeated goes to its value.
   bool readRepeats();
-  bool atSeparator(bool slashSeparates) const;
+  FreeValue nextRepeated();
+  bool isValueEnd(std::size_t at, bool slashSeparates) const;
+  template <typename Number>
+  bool readNumber(Number& value);
   template <typename Number>
   FreeValue nextNumber(Number& value);
   FreeValue nextText(bool fileName, std::string& value);
 
   std::string_view text_;
   std::size_t position_ = 0;
-  std::size_t repeated_ = 0;  // where the value of a running "n*value" begins
-  std::int64_t repeats_ = 0;  // how often it is still to be read
-  bool afterComma_ = true;    // a comma here stands behind an empty value
-  bool ended_ = false;        // "/" was met
+  std::size_t repeated_ = std::string_view::npos;  // where the value of a running "n*value" begins
+  std::int64_t repeats_ = 0;                       // how often it is still to be read
+  bool afterComma_ = true;                         // a comma here stands behind an empty value
+  bool ended_ = false;                             // "/" was met
 };
 
 // Reads one value into each variable. True when the text held them all; an empty value counts and

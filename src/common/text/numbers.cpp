@@ -38,6 +38,8 @@ constexpr std::uint64_t powersOfTen[] = {1u,
                                          1000000000000000000u,
                                          10000000000000000000u};
 
+__extension__ using Wide = unsigned __int128;
+
 constexpr bool isDigit(char c) { return c >= '0' && c <= '9'; }
 constexpr char lower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : c; }
 constexpr bool isNumberOrWord(char c) { return isDigit(c) || (lower(c) >= 'a' && lower(c) <= 'z'); }
@@ -52,7 +54,6 @@ bool scaledWhole(double value, int decimals, std::uint64_t& whole) {
   const std::uint64_t fraction = bits & ((std::uint64_t{1} << 52) - 1);
   const std::uint64_t mantissa = biased ? fraction | std::uint64_t{1} << 52 : fraction;
   const int shift = 1075 - std::max(biased, 1);  // |value| = mantissa / 2^shift
-  __extension__ using Wide = unsigned __int128;
   const Wide product = static_cast<Wide>(mantissa) * powersOfTen[decimals];
   if (shift <= 0) {
     if (product >> (64 + shift)) return false;
@@ -148,44 +149,6 @@ void appendField(std::string& line, std::string_view text, int width) {
   line += text;
 }
 
-// The token that from_chars understands: no "+", exponent letter "e". Returns the end of the
-// number in the text, or nullptr when none stands there.
-const char* scanNumber(const char* begin, const char* end, std::string& token) {
-  const char* at = begin;
-  const auto sign = [&] {
-    if (at == end || (*at != '+' && *at != '-')) return;
-    if (*at == '-') token += '-';
-    ++at;
-  };
-  const auto digits = [&] {
-    const char* from = at;
-    while (at != end && isDigit(*at)) token += *at++;
-    return at - from;
-  };
-  sign();
-  std::ptrdiff_t count = digits();
-  const bool point = at != end && *at == '.';
-  if (point) {
-    ++at;
-    token += '.';
-    count += digits();
-  }
-  if (count == 0) return nullptr;
-  const char* mantissaEnd = at;
-  const std::size_t mantissaSize = token.size();
-  const bool letter = at != end && std::string_view("edq").find(lower(*at)) != std::string::npos;
-  // "0.1234-102": three digits leave no room for the letter.
-  const bool bare = point && end - at >= 4 && (*at == '-' || *at == '+') &&
-                    std::all_of(at + 1, at + 4, isDigit) && (end - at == 4 || !isDigit(at[4]));
-  if (!letter && !bare) return at;
-  if (letter) ++at;
-  token += 'e';
-  sign();
-  if (digits() > 0) return at;
-  token.resize(mantissaSize);
-  return mantissaEnd;
-}
-
 template <typename Real>
 const char* parseWord(const char* begin, const char* end, Real& value) {
   const char* at = begin;
@@ -210,59 +173,123 @@ const char* parseWord(const char* begin, const char* end, Real& value) {
   return begin;
 }
 
-// Powers of ten that double precision holds exactly.
-constexpr double exactPowers[] = {1e0,  1e1,  1e2,  1e3,  1e4,  1e5,  1e6,  1e7,  1e8, 1e9,
-                                  1e10, 1e11, 1e12, 1e13, 1e14, 1e15, 1e16, 1e17, 1e18};
+// The next sixteen bytes of a text, the first one lowest; zeros stand for those behind its end.
+Wide nextBytes(const char* at, const char* end) {
+  Wide bytes = 0;
+  if (end - at >= 16)
+    std::memcpy(&bytes, at, 16);
+  else
+    std::memcpy(&bytes, at, static_cast<std::size_t>(end - at));
+  return bytes;
+}
 
-// Most numbers have few digits and no exponent. Their digits and their power of ten are exact in
-// double precision, so one division rounds correctly. nullptr: not such a number.
+constexpr Wide inEachByte(std::uint64_t byte) {
+  return Wide{byte * 0x0101010101010101} << 64 | byte * 0x0101010101010101;
+}
+
+// The number that the first `count` (1 to 8) digit values make: neighbours join to pairs, to fours
+// and to the whole.
+std::int64_t joinDigits(std::uint64_t digits, int count) {
+  digits <<= 64 - 8 * count;
+  digits = (digits * 10 + (digits >> 8)) & 0x00ff00ff00ff00ff;
+  digits = (digits * 100 + (digits >> 16)) & 0x0000ffff0000ffff;
+  return static_cast<std::int64_t>((digits * 10000 + (digits >> 32)) & 0xffffffff);
+}
+
+// Most numbers are short: one to seven digits, perhaps a point and up to eight decimals, no
+// exponent. They are found in one look at sixteen bytes, without a branch that depends on their
+// length. Digits and power of ten are exact in double precision, so one division rounds correctly.
+// nullptr: not such a number.
 template <typename Real>
-const char* parseShortNumber(const char* at, const char* end, Real& value) {
-  const bool negative = at != end && *at == '-';
-  if (at != end && (*at == '-' || *at == '+')) ++at;
-  std::uint64_t digits = 0;
-  const auto takeDigits = [&] {
-    const char* const from = at;
-    for (; at != end && isDigit(*at); ++at)
-      digits = digits * 10 + static_cast<std::uint64_t>(*at - '0');
-    return at - from;
-  };
-  std::ptrdiff_t count = takeDigits();
-  std::ptrdiff_t decimals = 0;
-  if (at != end && *at == '.') {
+const char* parseShortNumber(const char* begin, const char* end, Real& value) {
+  static constexpr double powers[] = {1e0, 1e1, 1e2, 1e3, 1e4, 1e5, 1e6, 1e7, 1e8};
+  if (begin == end) return nullptr;
+  const char* at = begin;
+  std::uint64_t sign = 0;
+  if (*begin == '-') [[unlikely]] {
     ++at;
-    decimals = takeDigits();
-    count += decimals;
+    sign = std::uint64_t{1} << 63;
   }
-  if (count == 0 || count > 18 || digits > std::uint64_t{1} << 53) return nullptr;
-  if (at != end && (isNumberOrWord(*at) || *at == '+' || *at == '-')) return nullptr;
-  const double found = static_cast<double>(digits) / exactPowers[decimals];
+  const Wide digits = nextBytes(at, end) ^ inEachByte('0');
+  const Wide others = (digits | (digits + inEachByte(0x80 - 10))) & inEachByte(0x80);
+  const int pointBit = std::countr_zero(static_cast<std::uint64_t>(others));
+  const int whole = pointBit / 8;
+  if (whole == 0 || whole == 8) return nullptr;
+  std::int64_t number = joinDigits(static_cast<std::uint64_t>(digits), whole);
+  const char* stop = at + whole;
+  int decimals = 0;
+  if (stop != end && *stop == '.') {
+    const auto behind = static_cast<std::uint64_t>(others >> (pointBit + 1));
+    decimals = std::countr_zero(behind) / 8;
+    if (decimals == 8) return nullptr;
+    if (decimals > 0)
+      number = number * static_cast<std::int64_t>(powersOfTen[decimals]) +
+               joinDigits(static_cast<std::uint64_t>(digits >> (pointBit + 1)), decimals);
+    stop += 1 + decimals;
+  }
+  if (stop != end && (*stop > ',' || *stop == '+')) return nullptr;  // perhaps an exponent
+  const double found = static_cast<double>(number) / powers[decimals];
   if constexpr (sizeof(Real) == sizeof(float)) {
-    // Right between two neighbours in single precision: the next digits would decide.
+    // Right between two neighbours in single precision: the exact value decides.
     constexpr std::uint64_t lowBits = (std::uint64_t{1} << 29) - 1;
     if ((std::bit_cast<std::uint64_t>(found) & lowBits) == std::uint64_t{1} << 28) return nullptr;
   }
-  value = static_cast<Real>(negative ? -found : found);
-  return at;
+  value = static_cast<Real>(std::bit_cast<double>(std::bit_cast<std::uint64_t>(found) | sign));
+  return stop;
+}
+
+// The end of an exponent that from_chars doesn't know: "D+2", "q3", or "-102" right behind the
+// decimals, as programs write it that have no room for the letter. `at` itself when there is none.
+const char* skipOtherExponent(const char* at, const char* end, bool afterPoint) {
+  const char* next = at;
+  if (next != end && (lower(*next) == 'd' || lower(*next) == 'q')) ++next;
+  const bool letter = next != at;
+  const bool sign = next != end && (*next == '+' || *next == '-');
+  const char* const digits = next + sign;
+  const char* const stop = std::find_if_not(digits, end, isDigit);
+  if (letter) return stop == digits ? at : stop;
+  return sign && afterPoint && stop - digits == 3 ? stop : at;
+}
+
+// Any number, for what the fast way leaves.
+template <typename Real>
+[[gnu::noinline]] const char* parseAnyNumber(const char* begin, const char* end, Real& value) {
+  const char* const from = begin != end && *begin == '+' ? begin + 1 : begin;
+  const char* first = from != end && *from == '-' && from == begin ? from + 1 : from;
+  if (first != end && *first == '.') ++first;
+  if (first == end || !isDigit(*first)) return parseWord(begin, end, value);
+
+  Real found = 0;
+  auto result = std::from_chars(from, end, found);
+  const char* stop = result.ptr;
+  std::string other;
+  const std::string_view text(from, static_cast<std::size_t>(stop - from));
+  if (text.find_first_of("eE") == std::string_view::npos) {
+    const char* const exponent = stop;
+    stop = skipOtherExponent(exponent, end, text.find('.') != std::string_view::npos);
+    if (stop != exponent) {
+      const char* const power =
+          isDigit(*exponent) || *exponent == '-' || *exponent == '+' ? exponent : exponent + 1;
+      other = joined(text, "e", std::string_view(power, static_cast<std::size_t>(stop - power)));
+      result = std::from_chars(other.data(), other.data() + other.size(), found);
+    }
+  }
+  if (result.ec == std::errc::result_out_of_range) {
+    // Too large or too small: strtod tells which.
+    if (other.empty()) other = text;
+    if constexpr (sizeof(Real) == sizeof(float))
+      found = std::strtof(other.c_str(), nullptr);
+    else
+      found = std::strtod(other.c_str(), nullptr);
+  }
+  value = found;
+  return stop;
 }
 
 template <typename Real>
 const char* parseReal(const char* begin, const char* end, Real& value) {
-  if (const char* stop = parseShortNumber(begin, end, value)) return stop;
-  std::string token;
-  const char* stop = scanNumber(begin, end, token);
-  if (!stop) return parseWord(begin, end, value);
-  Real found = 0;
-  const auto result = std::from_chars(token.data(), token.data() + token.size(), found);
-  if (result.ec == std::errc::result_out_of_range) {
-    // Too large or too small: strtod tells which.
-    if constexpr (sizeof(Real) == sizeof(float))
-      found = std::strtof(token.c_str(), nullptr);
-    else
-      found = std::strtod(token.c_str(), nullptr);
-  }
-  value = found;
-  return stop;
+  const char* stop = parseShortNumber(begin, end, value);
+  return stop ? stop : parseAnyNumber(begin, end, value);
 }
 
 }  // namespace

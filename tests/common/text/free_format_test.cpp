@@ -42,6 +42,7 @@ TEST(FreeFormat, Texts) {
       {"2*a b", "a|a|b|end"},
       {"2*'a b',c", "a b|a b|c|end"},
       {"2*,a 2* b", "-|-|a|-|-|b|end"},
+      {"2*3*a b", "3*a|3*a|b|end"},
       {"2*", "-|-|end"},
       {"0*a a*2 *", "0*a|a*2|*|end"},
       {"a/b", "a|-|-|-|-|-|-|-|"},
