@@ -17,26 +17,23 @@ namespace {
 constexpr int usualWidth = 20;  // characters that a number takes without need for a shorter form
 constexpr int mostDecimals = 30;
 
-constexpr std::uint64_t powersOfTen[] = {1u,
-                                         10u,
-                                         100u,
-                                         1000u,
-                                         10000u,
-                                         100000u,
-                                         1000000u,
-                                         10000000u,
-                                         100000000u,
-                                         1000000000u,
-                                         10000000000u,
-                                         100000000000u,
-                                         1000000000000u,
-                                         10000000000000u,
-                                         100000000000000u,
-                                         1000000000000000u,
-                                         10000000000000000u,
-                                         100000000000000000u,
-                                         1000000000000000000u,
-                                         10000000000000000000u};
+constexpr std::uint64_t powersOfTen[] = {1,
+                                         10,
+                                         100,
+                                         1000,
+                                         10000,
+                                         100000,
+                                         1000000,
+                                         10000000,
+                                         100000000,
+                                         1000000000,
+                                         10000000000,
+                                         100000000000,
+                                         1000000000000,
+                                         10000000000000,
+                                         100000000000000,
+                                         1000000000000000};
+constexpr int mostDigits = 16;  // that the fast ways handle
 
 __extension__ using Wide = unsigned __int128;
 
@@ -44,33 +41,54 @@ constexpr bool isDigit(char c) { return c >= '0' && c <= '9'; }
 constexpr char lower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : c; }
 constexpr bool isNumberOrWord(char c) { return isDigit(c) || (lower(c) >= 'a' && lower(c) <= 'z'); }
 
-// |value| * 10^decimals as a whole number, correctly rounded. False when that needs more than 64
-// bits.
+constexpr Wide inEachByte(std::uint64_t byte) {
+  return Wide{byte * 0x0101010101010101} << 64 | byte * 0x0101010101010101;
+}
+
+// |value| * 10^decimals as a whole number, rounded as printf does: a half goes to the even
+// neighbour. False when it has more than 16 digits.
 bool scaledWhole(double value, int decimals, std::uint64_t& whole) {
-  if (decimals >= static_cast<int>(std::size(powersOfTen))) return false;
   const std::uint64_t bits = std::bit_cast<std::uint64_t>(value);
-  const int biased = static_cast<int>(bits >> 52 & 0x7ff);
-  if (biased >= 1023 + 64) return false;
+  const int exponent = static_cast<int>(bits >> 52 & 0x7ff);
   const std::uint64_t fraction = bits & ((std::uint64_t{1} << 52) - 1);
-  const std::uint64_t mantissa = biased ? fraction | std::uint64_t{1} << 52 : fraction;
-  const int shift = 1075 - std::max(biased, 1);  // |value| = mantissa / 2^shift
-  const Wide product = static_cast<Wide>(mantissa) * powersOfTen[decimals];
-  if (shift <= 0) {
-    if (product >> (64 + shift)) return false;
-    whole = static_cast<std::uint64_t>(product << -shift);
-    return true;
-  }
-  if (shift > 120) {  // below half of the last digit
-    whole = 0;
-    return true;
-  }
-  const Wide quotient = product >> shift;
-  const Wide rest = product - (quotient << shift);
-  const Wide half = Wide{1} << (shift - 1);
-  if (quotient >> 63) return false;
-  whole = static_cast<std::uint64_t>(quotient);
-  if (rest > half || (rest == half && (whole & 1))) ++whole;
-  return true;
+  const std::uint64_t mantissa = exponent ? fraction | std::uint64_t{1} << 52 : fraction;
+  const int shift = 1075 - std::max(exponent, 1);  // |value| = mantissa / 2^shift
+  if (shift <= 0 || decimals >= mostDigits) return false;
+  whole = 0;
+  if (shift > 110) return true;  // far below half of the last digit
+  const Wide product = Wide{mantissa} * powersOfTen[decimals];
+  const Wide odd = product >> shift & 1;
+  const Wide rounded = (product + (Wide{1} << (shift - 1)) - 1 + odd) >> shift;
+  whole = static_cast<std::uint64_t>(rounded);
+  return rounded < 10 * powersOfTen[mostDigits - 1];
+}
+
+// The eight digits of a number, the first one in the lowest byte: it is split into fours, pairs and
+// digits, all of them at once.
+std::uint64_t splitDigits(std::uint64_t number) {
+  const std::uint64_t fours = number / 10000;
+  number = fours + ((number - 10000 * fours) << 32);
+  const std::uint64_t pairs = number * 5243 >> 19 & 0x0000007f0000007f;  // each / 100
+  number = pairs + ((number - 100 * pairs) << 16);
+  const std::uint64_t tens = number * 103 >> 10 & 0x000f000f000f000f;  // each / 10
+  return tens + ((number - 10 * tens) << 8);
+}
+
+// Writes a whole number of up to 16 digits with a point before its last `decimals` digits.
+char* writeWithPoint(char* out, std::uint64_t whole, int decimals) {
+  const std::uint64_t high = whole / 100000000;
+  const std::uint64_t first = high ? splitDigits(high) : 0;
+  const std::uint64_t last = splitDigits(whole - 100000000 * high);
+  const int zeros = first ? std::countr_zero(first) / 8 : 8 + std::countr_zero(last) / 8;
+  const int skipped = std::min(zeros, mostDigits - 1 - decimals);
+  const int before = mostDigits - skipped - decimals;
+  Wide text = (Wide{last} << 64 | first | inEachByte('0')) >> (8 * skipped);
+  std::memcpy(out, &text, sizeof text);
+  if (decimals == 0) return out + before;
+  out[before] = '.';
+  text >>= 8 * before;
+  std::memcpy(out + before + 1, &text, sizeof text);
+  return out + before + 1 + decimals;
 }
 
 char* writeWord(char* out, std::string_view word) {
@@ -140,13 +158,22 @@ bool csvField(std::string_view text, int number, Value& value) {
   return true;
 }
 
-void appendField(std::string& line, std::string_view text, int width) {
-  const std::size_t least = static_cast<std::size_t>(std::max(width, 0));
-  if (text.size() < least)
-    line.append(least - text.size(), ' ');
-  else if (width > 0 && !line.empty() && (isNumberOrWord(line.back()) || line.back() == '.'))
+// Appends a number that `write` writes. It is written behind blanks, so that most fields are
+// appended in one step.
+template <typename Write>
+void appendField(std::string& line, int width, Write write) {
+  constexpr int blanks = 32;
+  char text[blanks + 360];
+  std::memset(text, ' ', blanks);
+  const char* const begin = text + blanks;
+  const char* const end = write(text + blanks);
+  const int padding = width - static_cast<int>(end - begin);
+  if (padding > blanks)
+    line.append(static_cast<std::size_t>(padding - blanks), ' ');
+  else if (padding <= 0 && width > 0 && !line.empty() &&
+           (isNumberOrWord(line.back()) || line.back() == '.'))
     line += ' ';
-  line += text;
+  line.append(begin - std::clamp(padding, 0, blanks), end);
 }
 
 template <typename Real>
@@ -181,10 +208,6 @@ Wide nextBytes(const char* at, const char* end) {
   else
     std::memcpy(&bytes, at, static_cast<std::size_t>(end - at));
   return bytes;
-}
-
-constexpr Wide inEachByte(std::uint64_t byte) {
-  return Wide{byte * 0x0101010101010101} << 64 | byte * 0x0101010101010101;
 }
 
 // The number that the first `count` (1 to 8) digit values make: neighbours join to pairs, to fours
@@ -371,33 +394,27 @@ int strCountNumbers(std::string_view line) {
 }
 
 void appendFixed(std::string& line, double value, int width, int decimals) {
-  char text[350];
-  char* end = writeDecimals(text, value, decimals);
-  if (decimals <= 0 && std::isfinite(value)) *end++ = '.';
-  appendField(line, std::string_view(text, end), width);
+  appendField(line, width, [&](char* out) {
+    out = writeDecimals(out, value, decimals);
+    if (decimals <= 0 && std::isfinite(value)) *out++ = '.';
+    return out;
+  });
 }
 
 void appendFixed(std::string& line, std::int64_t value, int width) {
-  char text[24];
-  appendField(line, std::string_view(text, std::to_chars(text, std::end(text), value).ptr), width);
+  appendField(line, width, [&](char* out) { return std::to_chars(out, out + 20, value).ptr; });
 }
 
 char* writeDecimals(char* out, double value, int decimals) {
   decimals = std::clamp(decimals, 0, mostDecimals);
+  std::uint64_t whole = 0;
+  if (scaledWhole(value, decimals, whole)) [[likely]] {
+    *out = '-';
+    return writeWithPoint(out + std::signbit(value), whole, decimals);
+  }
   if (std::isnan(value)) return writeWord(out, "nan");
   if (std::isinf(value)) return writeWord(out, value < 0 ? "-inf" : "inf");
-  std::uint64_t whole = 0;
-  if (!scaledWhole(value, decimals, whole))
-    return std::to_chars(out, out + 350, value, std::chars_format::fixed, decimals).ptr;
-  if (std::signbit(value)) *out++ = '-';
-  const std::uint64_t unit = powersOfTen[decimals];
-  out = std::to_chars(out, out + 20, whole / unit).ptr;
-  if (decimals == 0) return out;
-  *out = '.';
-  std::uint64_t rest = whole % unit;
-  for (char* digit = out + decimals; digit != out; --digit, rest /= 10)
-    *digit = static_cast<char>('0' + rest % 10);
-  return out + decimals + 1;
+  return std::to_chars(out, out + 350, value, std::chars_format::fixed, decimals).ptr;
 }
 
 const char* parseNumber(const char* begin, const char* end, double& value) {

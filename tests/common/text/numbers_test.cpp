@@ -215,6 +215,9 @@ TEST(Numbers, FixedFields) {
   appendFixed(line, NAN, 5, 2);
   appendFixed(line, -INFINITY, 5, 2);
   EXPECT_EQ(line, "    1.25 -1234.568 42   7,123456.0  12.  nan -inf");
+  line = "|";
+  appendFixed(line, 2.5, 40, 1);
+  EXPECT_EQ(line, "|" + std::string(37, ' ') + "2.5");
   line = "T";
   appendFixed(line, 5, 0);
   EXPECT_EQ(line, "T5");
