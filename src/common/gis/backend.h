@@ -60,6 +60,7 @@ using LayerOpener = std::unique_ptr<LayerBackend> (*)(const LayerRequest& reques
 std::unique_ptr<LayerBackend> openMifLayer(const LayerRequest& request);
 std::unique_ptr<LayerBackend> openShapefileLayer(const LayerRequest& request);
 std::unique_ptr<LayerBackend> openCsvLayer(const LayerRequest& request);
+std::unique_ptr<LayerBackend> openGeoPackageLayer(const LayerRequest& request);
 
 // The open layer behind a handle; null when the handle is free.
 LayerBackend* gisBackend(int gisID);

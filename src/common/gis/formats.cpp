@@ -16,6 +16,7 @@ constexpr FormatRow formats[] = {
     {GisFormat::mif, openMifLayer},
     {GisFormat::shapefile, openShapefileLayer},
     {GisFormat::csv, openCsvLayer},
+    {GisFormat::geopackage, openGeoPackageLayer},
 };
 
 struct ExtensionRow {

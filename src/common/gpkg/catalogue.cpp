@@ -1,0 +1,84 @@
+#include "common/gpkg/catalogue.h"
+
+#include "common/text/conversion.h"
+#include "common/text/text.h"
+
+namespace vortan {
+namespace {
+
+std::unique_ptr<GPKG_TABLE> open(std::string_view reference) {
+  return gpkgOpenTable(reference, {}, GisMode::input, GPKG_KIND::any);
+}
+
+bool isLayer(std::string_view table) {
+  return !strEqualNoCase(table.substr(0, 5), "gpkg_") &&
+         !strEqualNoCase(table.substr(0, 6), "rtree_");
+}
+
+}  // namespace
+
+std::vector<std::string> gpkgListLayers(const std::string& database) {
+  try {
+    std::vector<std::string> names =
+        gpkgOpenDatabase(database, SQLITE_DATABASE::Access::read)->connection().tableNames();
+    std::erase_if(names, [](const std::string& name) { return !isLayer(name); });
+    return names;
+  } catch (const SqliteError&) {
+    return {};
+  }
+}
+
+std::optional<GPKG_SRS> gpkgReadProjection(const GPKG_TABLE& table) {
+  try {
+    // The newer text stands in a column that not every file has.
+    SQLITE_STATEMENT rows(table.connection(),
+                          "SELECT s.srs_name, s.srs_id, s.organization, s.organization_coordsys_id,"
+                          " s.definition, s.description, s.* FROM gpkg_contents c "
+                          "JOIN gpkg_spatial_ref_sys s USING (srs_id) WHERE c.table_name = ?");
+    rows.bind(1, table.name);
+    GPKG_SRS srs;
+    if (!rows.step()) return srs;
+    srs = {std::string(rows.text(0)), static_cast<int>(rows.integer(1)),
+           std::string(rows.text(2)), static_cast<int>(rows.integer(3)),
+           std::string(rows.text(4)), std::string(rows.text(5))};
+    for (int column = 6; column < rows.columnCount(); ++column)
+      if (rows.columnName(column) == "definition_12_063" && !rows.text(column).empty())
+        srs.definition_12_063 = rows.text(column);
+    return srs;
+  } catch (const SqliteError& error) {
+    gpkgReport(joined("ERROR 0643 - extracting projection from ", table.title(), " - "), error);
+    return std::nullopt;
+  }
+}
+
+std::optional<GPKG_SRS> gpkgReadProjection(std::string_view reference) {
+  const auto table = open(reference);
+  return table ? gpkgReadProjection(*table) : std::nullopt;
+}
+
+GPKG_KIND gpkgTableDataType(std::string_view reference) {
+  const auto table = open(reference);
+  return !table ? GPKG_KIND::any : table->isRaster ? GPKG_KIND::raster : GPKG_KIND::features;
+}
+
+std::optional<GPKG_BOX> gpkgReadExtent(std::string_view reference) {
+  const auto table = open(reference);
+  if (!table) return std::nullopt;
+  SQLITE_STATEMENT rows(table->connection(),
+                        "SELECT min_x, max_x, min_y, max_y FROM gpkg_contents "
+                        "WHERE table_name = ? AND min_x IS NOT NULL");
+  rows.bind(1, table->name);
+  if (!rows.step()) return std::nullopt;
+  return GPKG_BOX{rows.real(0), rows.real(1), rows.real(2), rows.real(3)};
+}
+
+std::int64_t gpkgLastChange(std::string_view reference) {
+  std::int64_t seconds = -1;
+  if (const auto table = open(reference))
+    UTC2Seconds(table->connection().queryText(
+                    "SELECT last_change FROM gpkg_contents WHERE table_name = ?", table->name),
+                seconds);
+  return seconds;
+}
+
+}  // namespace vortan

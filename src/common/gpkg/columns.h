@@ -1,0 +1,28 @@
+// Attribute columns of feature tables: what the declared types are as fields of a layer, and how
+// their values stand in a record.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "common/gis/layer.h"
+#include "common/gis/record.h"
+#include "common/sqlite/database.h"
+
+namespace vortan {
+
+GisField gpkgFieldOf(std::string name, std::string_view declaredType);
+// The field as it is kept here: decimal numbers become integers or real numbers.
+GisField gpkgStoredField(GisField field);
+std::string gpkgTypeOf(const GisField& field);
+
+// A value of the current row, as it stands in a record. No value is 0 in a field of numbers.
+void gpkgAppendValue(std::string& record, GisFieldType type, const SQLITE_STATEMENT& row,
+                     int column);
+
+// Binds a value of a record as the field's type wants it; NULL when it is none of that type. The
+// buffer holds what had to be written in another way, until the statement has run.
+void gpkgBindValue(SQLITE_STATEMENT& statement, int parameter, GisFieldType type,
+                   const RecordSplitter::Value& value, std::string& buffer);
+
+}  // namespace vortan

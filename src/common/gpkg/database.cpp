@@ -1,0 +1,315 @@
+#include "common/gpkg/database.h"
+
+#include <algorithm>
+#include <cctype>
+#include <filesystem>
+
+#include "common/files/output_file.h"
+#include "common/files/paths.h"
+#include "common/files/retry.h"
+#include "common/gpkg/functions.h"
+#include "common/gpkg/metadata.h"
+#include "common/gpkg/reference.h"
+#include "common/messages/messages.h"
+#include "common/text/bytes.h"
+#include "common/text/conversion.h"
+#include "common/text/text.h"
+#include "host/console.h"
+
+namespace vortan {
+namespace {
+
+namespace fs = std::filesystem;
+using Access = SQLITE_DATABASE::Access;
+
+std::vector<std::weak_ptr<GPKG_DATABASE>> openDatabases;
+
+// A step that is tried again as long as another program holds the file.
+template <typename Step>
+class SQLITEOPENWITHRETRY : public RETRYBASE {
+ public:
+  SQLITEOPENWITHRETRY(std::string_view name, Step step)
+      : RETRYBASE(name, "Make sure that the file is not locked in another program"),
+        step_(std::move(step)) {}
+
+  void run() {
+    if (runWithRetry() != done) throw error_;
+  }
+
+ private:
+  Result attempt() override {
+    try {
+      step_();
+      return done;
+    } catch (const SqliteError& error) {
+      error_ = error;
+      return error.isBusy ? failed : givenUp;
+    }
+  }
+
+  Step step_;
+  SqliteError error_;
+};
+
+constexpr int applicationId = 0x47504B47, userVersion = 10200;  // "GPKG", 1.2
+
+bool isGeoPackage(std::int64_t id) {
+  return id == applicationId || id == 0x47503130 || id == 0x47503131;  // "GP10", "GP11"
+}
+
+void checkHeader(const SQLITE_DATABASE& connection) {
+  const auto id = static_cast<std::uint32_t>(connection.queryInteger("PRAGMA application_id"));
+  if (isGeoPackage(id)) return;
+  std::string letters(4, ' ');
+  toBytes(letters.data(), id, ByteOrder::big);
+  for (char& letter : letters)
+    if (!std::isprint(static_cast<unsigned char>(letter))) letter = '.';
+  msgWrite(1, "CHECK 0636 - GPKG header information is not correct: " + letters);
+}
+
+// What ends each message about a step that failed. The statement is shown before it.
+std::unique_ptr<GPKG_TABLE> fail(std::string_view text, const SqliteError& error,
+                                 std::string_view hint = {}) {
+  gpkgReport(text, error, hint);
+  return nullptr;
+}
+
+constexpr std::string_view pathHint =
+    "If there are special characters in the file path, please ensure you are using UTF-8 encoding "
+    "for the control file.";
+constexpr std::string_view tableHint =
+    "If the table name contains special characters, please ensure you are using UTF-8 encoding for "
+    "the control file.";
+
+std::unique_ptr<GPKG_TABLE> failMissing(std::string_view layer, std::string_view database) {
+  msgWrite(1, joined("ERROR 0642 - ", layer, " is not in database ", database),
+           strHasNonAscii(layer) ? tableHint : std::string_view{});
+  return nullptr;
+}
+
+// Finds the key by which rows are read in order. A view has none: its first column numbers them.
+std::string keyColumnOf(const GPKG_TABLE& table) {
+  const SQLITE_DATABASE& connection = table.connection();
+  const std::string key = connection.queryText(
+      "SELECT name FROM pragma_table_info(?) WHERE pk = 1 AND type = 'INTEGER' COLLATE NOCASE",
+      table.name);
+  if (!key.empty()) return key;
+  const bool isTable = connection.queryInteger(
+      "SELECT COUNT(*) FROM sqlite_master WHERE type = 'table' AND name = ?", table.name);
+  return isTable ? "rowid"
+                 : connection.queryText("SELECT name FROM pragma_table_info(?)", table.name);
+}
+
+std::unique_ptr<GPKG_TABLE> openInput(const GPKG_REFERENCE& reference, GPKG_KIND kind) {
+  const std::string found = findInputFile(reference.database);
+  const std::string& file = found.empty() ? reference.database : found;
+  std::string step = joined("ERROR 0642 - opening geopackage database: ", file, " - ");
+  std::string_view hint = strHasNonAscii(file) ? pathHint : std::string_view{};
+  try {
+    const std::shared_ptr<GPKG_DATABASE> database = gpkgOpenDatabase(file, Access::read);
+    hint = {};
+    step =
+        joined("ERROR 0636 - selecting ", reference.layer, " from gpkg_contents in ", file, ": ");
+    SQLITE_STATEMENT contents(database->connection(),
+                              "SELECT table_name, data_type FROM gpkg_contents "
+                              "WHERE table_name = ?1 COLLATE NOCASE ORDER BY table_name <> ?1");
+    contents.bind(1, reference.layer);
+    if (!contents.step()) return failMissing(reference.layer, file);
+    auto table =
+        std::make_unique<GPKG_TABLE>(database, std::string(contents.text(0)), GisMode::input);
+    table->isRaster = strEqualNoCase(contents.text(1), "2d-gridded-coverage") ||
+                      strEqualNoCase(contents.text(1), "tiles") ||
+                      strEqualNoCase(contents.text(1), "tile");
+    if (kind == GPKG_KIND::raster && !strEqualNoCase(contents.text(1), "2d-gridded-coverage")) {
+      msgWrite(1, joined("ERROR 0636 - ", table->name,
+                         " is not a 2d-gridded_coverage (raster) layer: ", file));
+      return nullptr;
+    }
+    if (kind == GPKG_KIND::features && !strEqualNoCase(contents.text(1), "features")) {
+      msgWrite(1,
+               joined("ERROR 0636 - ", table->name, " is not a features (vector) layer: ", file));
+      return nullptr;
+    }
+    if (table->isRaster) return table;
+
+    step = joined("ERROR 0636 - selecting geometry column name from [1] ", table->name, " | ", file,
+                  " : ");
+    table->geometryColumn = database->connection().queryText(
+        "SELECT column_name FROM gpkg_geometry_columns WHERE table_name = ? COLLATE NOCASE",
+        table->name);
+    if (table->geometryColumn.empty()) {
+      msgWrite(1, joined("ERROR 0642 - ", table->name, " is not in database [2] ", file));
+      return nullptr;
+    }
+    table->keyColumn = keyColumnOf(*table);
+    return table;
+  } catch (const SqliteError& error) {
+    return fail(step, error, hint);
+  }
+}
+
+bool createFolder(const std::string& file) {
+  const std::string folder = pathFolder(file);
+  std::string reason;
+  if (folder.empty() || pathCreateFolder(folder, true, reason)) return true;
+  printLine("ERROR 0005 - Could not make the folder below while making a copy of the input files.");
+  printLine("             Check permissions and/or sufficient disk space.");
+  printLine("\"", file, "\"");
+  printLine(reason);
+  return false;
+}
+
+// Tables that describe the others: a layer of that name would destroy the file.
+bool isReserved(std::string_view table) {
+  return std::ranges::any_of(std::initializer_list<std::string_view>{"gpkg_", "rtree_", "sqlite_"},
+                             [&](std::string_view prefix) {
+                               return strEqualNoCase(table.substr(0, prefix.size()), prefix);
+                             });
+}
+
+// Two outputs of one run don't replace each other.
+std::string claimTableName(const std::string& file, const std::string& table) {
+  const std::string folder = pathNativeSeparators(file) + pathSeparator;
+  const std::string wanted = folder + pathNativeSeparators(table);
+  const std::string claimed = claimOutputName(wanted);
+  return claimed == wanted ? table : claimed.substr(folder.size());
+}
+
+std::unique_ptr<GPKG_TABLE> openOutput(const GPKG_REFERENCE& reference, GPKG_KIND kind) {
+  const std::string& file = reference.database;
+  if (isReserved(reference.layer)) {
+    msgWrite(1, joined("ERROR 0636 - ", reference.layer, " can't be the name of a layer: ", file));
+    return nullptr;
+  }
+  if (!createFolder(file)) return nullptr;
+  std::string step = joined("ERROR 0642 - opening geopackage database: ", file, " - ");
+  try {
+    const std::shared_ptr<GPKG_DATABASE> database = gpkgOpenDatabase(file, Access::update);
+    const SQLITE_DATABASE& connection = database->connection();
+    const std::string name = claimTableName(file, reference.layer);
+    if (database->isRead(name)) {
+      msgWrite(1, joined("ERROR 0636 - ", name, " is being read and can't be replaced: ", file));
+      return nullptr;
+    }
+    auto table = std::make_unique<GPKG_TABLE>(database, name, GisMode::output);
+    table->isRaster = kind == GPKG_KIND::raster;
+    connection.begin();
+    step = joined("ERROR 0636 - creating custom geopackage functions for spatial indexing: ", file,
+                  " - ");
+    sqliteRegisterGpkgFunctions(connection);
+    step = "ERROR 0636 - creating default geopackage tables: ";
+    if (!isGeoPackage(connection.queryInteger("PRAGMA application_id"))) {
+      connection.execute(joined("PRAGMA application_id = ", std::to_string(applicationId)));
+      connection.execute(joined("PRAGMA user_version = ", std::to_string(userVersion)));
+    }
+    gpkgCreateMetadataTables(connection);
+    step = "ERROR 0636 - creating default geopackage table values: ";
+    gpkgWriteDefaultSrs(connection);
+    return table;
+  } catch (const SqliteError& error) {
+    return fail(step, error);
+  }
+}
+
+}  // namespace
+
+void gpkgReport(std::string_view text, const SqliteError& error, std::string_view line2) {
+  if (!error.sql.empty()) printLine(error.sql);
+  msgWrite(1, joined(text, error.text), line2);
+}
+
+GPKG_DATABASE::GPKG_DATABASE(std::string fileName, Access access)
+    : fileName_(std::move(fileName)), existed_(fs::exists(fileName_)) {
+  open(access);
+}
+
+void GPKG_DATABASE::open(Access access) {
+  const auto connect = [&] { connection_ = SQLITE_DATABASE(fileName_, access); };
+  if (access == Access::update) return connect();
+  SQLITEOPENWITHRETRY("Open SQLITE Database", connect).run();
+  checkHeader(connection_);
+}
+
+GPKG_DATABASE::~GPKG_DATABASE() {
+  try {
+    // Others must be able to read the file without leave to write beside it. When a program has it
+    // open, that program sees to it.
+    if (wasChanged_) connection_.execute("PRAGMA journal_mode = DELETE");
+  } catch (const SqliteError&) {
+  }
+  connection_ = {};
+  std::error_code error;
+  if (!existed_ && fs::file_size(fileName_, error) == 0) fs::remove(fileName_, error);
+}
+
+bool GPKG_DATABASE::isRead(std::string_view table) const {
+  return std::ranges::any_of(tables_, [&](const GPKG_TABLE* other) {
+    return other->mode == GisMode::input && strEqualNoCase(other->name, table);
+  });
+}
+
+void GPKG_DATABASE::commit() {
+  SQLITEOPENWITHRETRY("Write SQLITE Database", [&] { connection_.commit(); }).run();
+  wasChanged_ = true;
+}
+
+std::shared_ptr<GPKG_DATABASE> gpkgOpenDatabase(const std::string& fileName, Access access) {
+  std::erase_if(openDatabases, [](const auto& database) { return database.expired(); });
+  for (const auto& entry : openDatabases) {
+    const std::shared_ptr<GPKG_DATABASE> database = entry.lock();
+    std::error_code error;
+    if (!fs::equivalent(database->fileName(), fileName, error)) continue;
+    if (access == Access::update && !database->connection().isWritable()) {
+      // The readers go on with the new connection.
+      database->connection().stopQueries();
+      database->open(access);
+    }
+    return database;
+  }
+  auto database = std::make_shared<GPKG_DATABASE>(fileName, access);
+  openDatabases.push_back(database);
+  return database;
+}
+
+GPKG_TABLE::GPKG_TABLE(std::shared_ptr<GPKG_DATABASE> file, std::string tableName, GisMode access)
+    : database(std::move(file)), name(std::move(tableName)), mode(access) {
+  database->tables_.push_back(this);
+}
+
+GPKG_TABLE::~GPKG_TABLE() {
+  if (std::erase(database->tables_, this) == 0 || mode == GisMode::input) return;
+  try {
+    connection().rollBack();
+  } catch (const SqliteError&) {
+  }
+}
+
+std::string GPKG_TABLE::title() const { return joined(database->fileName(), " | ", name); }
+
+void GPKG_TABLE::close() {
+  std::erase(database->tables_, this);
+  const bool isLastOutput = mode == GisMode::output &&
+                            std::ranges::none_of(database->tables_, [](const GPKG_TABLE* other) {
+                              return other->mode == GisMode::output;
+                            });
+  if (isLastOutput) database->commit();
+}
+
+std::unique_ptr<GPKG_TABLE> gpkgOpenTable(std::string_view reference, std::string_view suffix,
+                                          GisMode mode, GPKG_KIND kind) {
+  GPKG_REFERENCE parts;
+  const bool isInput = mode == GisMode::input;
+  switch (gpkgParseLayerReference(reference, parts, isInput ? std::string_view{} : suffix)) {
+    case GPKG_NAME::other:
+      printLine("Input is not a gpkg database: ", strTrim(reference));
+      return nullptr;
+    case GPKG_NAME::erroneous:
+      return nullptr;
+    case GPKG_NAME::reference:
+      break;
+  }
+  parts.layer = strLatin1ToUtf8(parts.layer);
+  return isInput ? openInput(parts, kind) : openOutput(parts, kind);
+}
+
+}  // namespace vortan

@@ -1,0 +1,176 @@
+#include "common/gpkg/feature_writer.h"
+
+#include <algorithm>
+#include <bit>
+
+#include "common/gis/exits.h"
+#include "common/gpkg/columns.h"
+#include "common/gpkg/metadata.h"
+#include "common/gpkg/spatial_index.h"
+#include "common/text/conversion.h"
+#include "common/text/text.h"
+
+namespace vortan {
+namespace {
+
+// What a table holds as long as nothing else was written to it.
+GPKG_TYPE usualType(char letter) {
+  return letter == 'P'   ? GPKG_TYPE::point
+         : letter == 'L' ? GPKG_TYPE::lineString
+                         : GPKG_TYPE::polygon;
+}
+
+int characterCount(std::string_view text) {
+  return static_cast<int>(
+      std::ranges::count_if(text, [](char byte) { return (byte & 0xC0) != 0x80; }));
+}
+
+}  // namespace
+
+template <typename Step>
+void FEATURE_WRITER::run(std::string_view message, Step step) const {
+  try {
+    step();
+  } catch (const SqliteError& error) {
+    gpkgReport(joined(message, table_->title(), " - "), error);
+    gisExits();
+  }
+}
+
+FEATURE_WRITER::FEATURE_WRITER(std::unique_ptr<GPKG_TABLE> table, char letter)
+    : table_(std::move(table)), letter_(letter) {}
+
+std::vector<SQLITE_COLUMN> FEATURE_WRITER::columns() const {
+  std::vector<SQLITE_COLUMN> columns = {
+      {.name = table_->keyColumn, .type = "INTEGER", .primaryKey = true, .notNull = true},
+      {.name = table_->geometryColumn, .type = std::string(gpkgTypeName(tableType()))}};
+  for (const GisField& field : fields_)
+    columns.push_back({.name = field.name, .type = gpkgTypeOf(field)});
+  sqliteMakeNamesUnique(columns);
+  return columns;
+}
+
+GPKG_TYPE FEATURE_WRITER::tableType() const {
+  if (types_ == 0) return usualType(letter_);
+  return std::has_single_bit(types_) ? static_cast<GPKG_TYPE>(std::countr_zero(types_))
+                                     : GPKG_TYPE::geometry;
+}
+
+void FEATURE_WRITER::createTable(const GisHeader& header) {
+  const SQLITE_DATABASE& connection = table_->connection();
+  for (const GisField& field : header.fields) fields_.push_back(gpkgStoredField(field));
+  buffers_.resize(fields_.size());
+  run("ERROR 0636- Deleting Table ", [&] { gpkgRemoveTable(connection, table_->name); });
+  run("ERROR 0636 - Creating Table ", [&] {
+    declaration_ = sqliteCreateTable(table_->name, columns());
+    connection.execute(declaration_);
+    std::string values = "?, ?";
+    for (std::size_t i = 0; i < fields_.size(); ++i) values += ", ?";
+    insert_ = SQLITE_STATEMENT(
+        connection, joined("INSERT INTO ", sqliteName(table_->name), " VALUES (", values, ")"));
+  });
+  run("ERROR 0636 - Writing geopackage projection for ",
+      [&] { table_->srsId = gpkgProjectionId(connection, header.projection); });
+}
+
+void FEATURE_WRITER::writeObject(const GIS_OBJECT_TYPE& object) {
+  if (staged_ == waiting_.size()) waiting_.emplace_back();
+  Geometry& geometry = waiting_[staged_++];
+  if (object.kind == GisKind::none || object.points.empty()) {
+    geometry.blob.clear();
+    geometry.box = {};
+  } else {
+    geometry.type = gpkgEncodeGeometry(object, table_->srsId, geometry.blob, geometry.box, extent_);
+    types_ |= 1u << static_cast<unsigned>(geometry.type);
+  }
+  if (fields_.empty()) writeRecord({});
+}
+
+void FEATURE_WRITER::writeRecord(std::string_view line) {
+  if (paired_ == staged_) {
+    if (!fields_.empty()) endRunWithInternalError("iRecord>iObject");
+    return;  // the object had no need to wait
+  }
+  insert(waiting_[paired_++], line);
+  if (paired_ == staged_) paired_ = staged_ = 0;
+}
+
+void FEATURE_WRITER::insert(const Geometry& geometry, std::string_view line) {
+  std::string converted;
+  if (!isUtf8(line)) line = converted = strLatin1ToUtf8(line);
+  run("ERROR 0636 - writing attributes to geopackage: ", [&] {
+    if (isFinished_) gpkgDropTriggers(*table_);
+    isFinished_ = false;
+    insert_.bind(1, ++count_);
+    if (geometry.blob.empty())
+      insert_.bind(2, nullptr);
+    else
+      insert_.bind(2, GPKG_BLOB(geometry.blob));
+    const std::vector<RecordSplitter::Value>& values = splitter_.split(line, fields_.size());
+    for (std::size_t i = 0; i < fields_.size(); ++i) {
+      GisField& field = fields_[i];
+      if (field.width > 0 && values[i].text.size() > static_cast<std::size_t>(field.width))
+        field.width = std::max(field.width, characterCount(values[i].text));
+      gpkgBindValue(insert_, static_cast<int>(i) + 3, field.type, values[i], buffers_[i]);
+    }
+    insert_.run();
+  });
+  boxes_.add(count_, geometry.box);
+}
+
+// Other programs rely on the type of the geometry and the widths of texts that the table declares.
+// Both are known for certain only when everything is written.
+void FEATURE_WRITER::correctDeclaration() {
+  const std::string corrected = sqliteCreateTable(table_->name, columns());
+  if (corrected == declaration_) return;
+  const SQLITE_DATABASE& connection = table_->connection();
+  connection.execute("PRAGMA writable_schema = ON");
+  connection.execute("UPDATE sqlite_master SET sql = ? WHERE type = 'table' AND name = ?",
+                     corrected, table_->name);
+  connection.execute("PRAGMA writable_schema = RESET");
+  declaration_ = corrected;
+}
+
+bool FEATURE_WRITER::buildIndex() {
+  const SQLITE_DATABASE& connection = table_->connection();
+  connection.execute("SAVEPOINT spatial_index");
+  try {
+    gpkgWriteSpatialIndex(*table_, boxes_);
+    connection.execute("RELEASE spatial_index");
+    return true;
+  } catch (const SqliteError& error) {
+    gpkgReport(joined("ERROR 0667 - writing bulk RTree for ", table_->title(), " - "), error);
+    connection.execute("ROLLBACK TO spatial_index");
+    connection.execute("RELEASE spatial_index");
+    return false;
+  }
+}
+
+bool FEATURE_WRITER::finish() {
+  while (paired_ < staged_) writeRecord({});
+  bool hasIndex = false;
+  run("ERROR 0636 - completing table in geopackage: ", [&] {
+    correctDeclaration();
+    gpkgWriteGPKGContents(*table_, extent_);
+    gpkgWriteGeometryColumns(*table_, gpkgTypeName(tableType()));
+    gpkgWriteOgrContents(*table_, count_);
+    hasIndex = buildIndex();
+    gpkgCreateTriggers(*table_, hasIndex);
+  });
+  isFinished_ = true;
+  return hasIndex;
+}
+
+void FEATURE_WRITER::commit() {
+  run("ERROR 0636 - committing to geopackage: ", [&] {
+    table_->database->commit();
+    table_->connection().begin();
+  });
+}
+
+void FEATURE_WRITER::close() {
+  insert_ = {};
+  run("ERROR 0636 - committing to geopackage: ", [&] { table_->close(); });
+}
+
+}  // namespace vortan

@@ -1,0 +1,65 @@
+// Writes one feature table: a key, the geometry and the attributes of each object.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "common/gis/layer.h"
+#include "common/gis/record.h"
+#include "common/gpkg/database.h"
+#include "common/gpkg/geometry.h"
+#include "common/gpkg/rtree.h"
+#include "common/sqlite/create_table.h"
+
+namespace vortan {
+
+// Every failure is reported and ends the run.
+class FEATURE_WRITER {
+ public:
+  FEATURE_WRITER(std::unique_ptr<GPKG_TABLE> table, char letter);
+
+  char letter() const { return letter_; }
+  void createTable(const GisHeader& header);  // replaces a table of that name
+  // Objects wait for their records; several may go ahead.
+  void writeObject(const GIS_OBJECT_TYPE& object);
+  void writeRecord(std::string_view line);
+  // Completes the table: its index and its entries in the file's other tables. More may follow.
+  // False after a message: the index couldn't be built, and the table goes without.
+  bool finish();
+  void commit();
+  void close();
+
+ private:
+  struct Geometry {
+    std::vector<std::byte> blob;  // none: an object without geometry
+    GPKG_TYPE type = GPKG_TYPE::geometry;
+    GPKG_BOX box;
+  };
+  template <typename Step>
+  void run(std::string_view message, Step step) const;
+  std::vector<SQLITE_COLUMN> columns() const;
+  GPKG_TYPE tableType() const;
+  void insert(const Geometry& geometry, std::string_view line);
+  void correctDeclaration();
+  bool buildIndex();
+
+  std::unique_ptr<GPKG_TABLE> table_;
+  char letter_;
+  std::vector<GisField> fields_;
+  std::string declaration_;
+  SQLITE_STATEMENT insert_;
+  RecordSplitter splitter_;
+  std::vector<std::string> buffers_;
+  std::vector<Geometry> waiting_;  // its memory is kept
+  std::size_t staged_ = 0, paired_ = 0;
+  std::int64_t count_ = 0;
+  unsigned types_ = 0;  // a bit for each geometry type written
+  GPKG_BOX extent_;
+  RTREE_BUILDER boxes_;
+  bool isFinished_ = false;
+};
+
+}  // namespace vortan

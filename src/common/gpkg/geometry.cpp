@@ -1,0 +1,318 @@
+#include "common/gpkg/geometry.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstdint>
+#include <numeric>
+#include <tuple>
+
+#include "common/gis/rings.h"
+#include "common/text/bytes.h"
+
+namespace vortan {
+namespace {
+
+constexpr std::byte magic[] = {std::byte{'G'}, std::byte{'P'}};
+constexpr std::uint8_t isLittleEndian = 0x01, hasBox = 0x02, isEmpty = 0x10;
+constexpr std::uint8_t machineOrderCode = machineByteOrder == ByteOrder::little ? 1 : 0;
+
+// ---- Writing
+
+class BlobWriter {
+ public:
+  explicit BlobWriter(std::vector<std::byte>& blob) : blob_(blob) {}
+
+  template <typename Value>
+  void put(const Value& value) {
+    const auto* bytes = reinterpret_cast<const std::byte*>(&value);
+    blob_.insert(blob_.end(), bytes, bytes + sizeof value);
+  }
+  void putCount(std::size_t count) { put(static_cast<std::uint32_t>(count)); }
+  void beginGeometry(GPKG_TYPE type) {
+    put(machineOrderCode);
+    put(static_cast<std::uint32_t>(type));
+  }
+  void putPoints(std::span<const Point> points) {
+    const auto bytes = std::as_bytes(points);
+    blob_.insert(blob_.end(), bytes.begin(), bytes.end());
+  }
+  void putPart(std::span<const Point> points) {
+    putCount(points.size());
+    putPoints(points);
+  }
+
+ private:
+  std::vector<std::byte>& blob_;
+};
+
+std::span<const Point> partOf(const GIS_OBJECT_TYPE& object, std::size_t part) {
+  return std::span(object.points)
+      .subspan(object.partBegin(part), object.partEnd(part) - object.partBegin(part));
+}
+
+GPKG_TYPE putRegion(BlobWriter& writer, const GIS_OBJECT_TYPE& object) {
+  const std::vector<std::size_t> owners = outerRings(object);
+  // Each polygon's rings together, its outer one first.
+  std::vector<std::size_t> order(owners.size());
+  std::iota(order.begin(), order.end(), std::size_t{0});
+  std::sort(order.begin(), order.end(), [&](std::size_t a, std::size_t b) {
+    return std::tuple(owners[a], owners[a] != a, a) < std::tuple(owners[b], owners[b] != b, b);
+  });
+  const auto polygonEnd = [&](std::size_t begin) {
+    std::size_t end = begin;
+    while (end < order.size() && owners[order[end]] == owners[order[begin]]) ++end;
+    return end;
+  };
+
+  const bool isMulti = polygonEnd(0) < order.size();
+  if (isMulti) {
+    writer.beginGeometry(GPKG_TYPE::multiPolygon);
+    std::size_t polygons = 0;
+    for (std::size_t i = 0; i < owners.size(); ++i) polygons += owners[i] == i;
+    writer.putCount(polygons);
+  }
+  for (std::size_t begin = 0; begin < order.size();) {
+    const std::size_t end = polygonEnd(begin);
+    writer.beginGeometry(GPKG_TYPE::polygon);
+    writer.putCount(end - begin);
+    for (; begin < end; ++begin) writer.putPart(partOf(object, order[begin]));
+  }
+  return isMulti ? GPKG_TYPE::multiPolygon : GPKG_TYPE::polygon;
+}
+
+GPKG_TYPE putGeometry(BlobWriter& writer, const GIS_OBJECT_TYPE& object) {
+  switch (object.kind) {
+    case GisKind::multipoint:
+      writer.beginGeometry(GPKG_TYPE::multiPoint);
+      writer.putCount(object.points.size());
+      for (const Point& point : object.points) {
+        writer.beginGeometry(GPKG_TYPE::point);
+        writer.put(point);
+      }
+      return GPKG_TYPE::multiPoint;
+    case GisKind::line:
+    case GisKind::polyline:
+      writer.beginGeometry(GPKG_TYPE::lineString);
+      writer.putPart(object.points);
+      return GPKG_TYPE::lineString;
+    case GisKind::multiPolyline:
+      writer.beginGeometry(GPKG_TYPE::multiLineString);
+      writer.putCount(object.partCount());
+      for (std::size_t part = 0; part < object.partCount(); ++part) {
+        writer.beginGeometry(GPKG_TYPE::lineString);
+        writer.putPart(partOf(object, part));
+      }
+      return GPKG_TYPE::multiLineString;
+    case GisKind::region:
+      return putRegion(writer, object);
+    default:  // a point, or a text's position
+      writer.beginGeometry(GPKG_TYPE::point);
+      writer.put(object.points.front());
+      return GPKG_TYPE::point;
+  }
+}
+
+// A side of the box that no finite coordinate gives is written as 0 and doesn't widen the extent.
+bool settleSide(double& side, double& extent,
+                const double& (*further)(const double&, const double&)) {
+  if (!std::isfinite(side)) {
+    side = 0;
+    return false;
+  }
+  extent = further(extent, side);
+  return true;
+}
+
+// ---- Reading
+
+// Behind the end of the bytes everything is 0 and `good` false.
+class BlobReader {
+ public:
+  explicit BlobReader(GPKG_BLOB blob) : rest_(blob) {}
+
+  bool good = true;
+  ByteOrder order = machineByteOrder;
+
+  template <typename Value>
+  Value next() {
+    if (!has(sizeof(Value))) return Value{};
+    const Value value = fromBytes<Value>(rest_.data(), order);
+    rest_ = rest_.subspan(sizeof(Value));
+    return value;
+  }
+  void skip(std::size_t count) {
+    if (has(count)) rest_ = rest_.subspan(count);
+  }
+
+  // The head of a geometry: its byte order and type. The type's thousands tell of Z and M.
+  int beginGeometry() {
+    order = next<std::uint8_t>() == 1 ? ByteOrder::little : ByteOrder::big;
+    const auto type = next<std::uint32_t>();
+    const auto dimensions = type / 1000;
+    if (dimensions > 3) good = false;
+    pointSize_ = 16 + (dimensions == 0 ? 0u : dimensions == 3 ? 16u : 8u);
+    return good ? static_cast<int>(type % 1000) : 0;
+  }
+  void takePoints(std::size_t count, std::vector<Point>& points) {
+    if (count > rest_.size() / pointSize_) {
+      good = false;
+      return;
+    }
+    const std::size_t begin = points.size();
+    points.resize(begin + count);
+    if (pointSize_ == sizeof(Point) && order == machineByteOrder) {
+      std::memcpy(points.data() + begin, rest_.data(), count * sizeof(Point));
+    } else {
+      for (std::size_t i = 0; i < count; ++i) {
+        const std::byte* bytes = rest_.data() + i * pointSize_;
+        points[begin + i] = {fromBytes<double>(bytes, order), fromBytes<double>(bytes + 8, order)};
+      }
+    }
+    rest_ = rest_.subspan(count * pointSize_);
+  }
+
+ private:
+  bool has(std::size_t count) {
+    if (count > rest_.size()) {
+      good = false;
+      rest_ = {};
+    }
+    return good;
+  }
+
+  GPKG_BLOB rest_;
+  std::size_t pointSize_ = sizeof(Point);
+};
+
+struct BlobHeader {
+  bool isEmpty = false;
+  bool hasBox = false;
+  GPKG_BOX box;
+};
+
+// Leaves the reader at the geometry.
+BlobHeader readHeader(BlobReader& reader) {
+  constexpr std::array<std::size_t, 8> boxSizes = {0, 32, 48, 48, 64, 0, 0, 0};
+  BlobHeader header;
+  const bool isBlob = reader.next<std::byte>() == magic[0] && reader.next<std::byte>() == magic[1];
+  reader.skip(1);
+  const auto flags = reader.next<std::uint8_t>();
+  const std::size_t boxKind = (flags >> 1) & 7;
+  if (!isBlob || boxKind > 4) reader.good = false;
+  reader.order = flags & isLittleEndian ? ByteOrder::little : ByteOrder::big;
+  reader.skip(4);
+  header.isEmpty = flags & isEmpty;
+  header.hasBox = boxKind > 0;
+  if (header.hasBox) {
+    for (double* side : {&header.box.minX, &header.box.maxX, &header.box.minY, &header.box.maxY})
+      *side = reader.next<double>();
+    reader.skip(boxSizes[boxKind] - 32);
+  }
+  return header;
+}
+
+// One point, line or polygon. Parts without points are left out.
+void readSimple(BlobReader& reader, GPKG_TYPE type, GIS_OBJECT_TYPE& object) {
+  if (type == GPKG_TYPE::point) {
+    reader.takePoints(1, object.points);
+    // This is how an empty point is written.
+    if (reader.good && std::isnan(object.points.back().x)) object.points.pop_back();
+    return;
+  }
+  const bool isPolygon = type == GPKG_TYPE::polygon;
+  const std::size_t parts = isPolygon ? reader.next<std::uint32_t>() : 1;
+  for (std::size_t part = 0; part < parts && reader.good; ++part) {
+    const std::size_t begin = object.points.size();
+    const auto count = reader.next<std::uint32_t>();
+    if (count == 0) continue;
+    if (count < (isPolygon ? 3 : 2)) reader.good = false;
+    object.partStarts.push_back(begin);
+    reader.takePoints(count, object.points);
+    if (isPolygon && reader.good && object.points.back() != object.points[begin])
+      object.points.push_back(object.points[begin]);
+  }
+}
+
+constexpr std::array<GisKind, 7> kinds = {
+    GisKind::none,       GisKind::point,         GisKind::polyline, GisKind::region,
+    GisKind::multipoint, GisKind::multiPolyline, GisKind::region};
+
+constexpr std::array<std::string_view, 7> typeNames = {
+    "GEOMETRY", "POINT", "LINESTRING", "POLYGON", "MULTIPOINT", "MULTILINESTRING", "MULTIPOLYGON"};
+
+}  // namespace
+
+void GPKG_BOX::add(Point point) {
+  if (point.x < minX) minX = point.x;
+  if (point.x > maxX) maxX = point.x;
+  if (point.y < minY) minY = point.y;
+  if (point.y > maxY) maxY = point.y;
+}
+
+std::string_view gpkgTypeName(GPKG_TYPE type) { return typeNames[static_cast<std::size_t>(type)]; }
+
+GPKG_TYPE gpkgEncodeGeometry(const GIS_OBJECT_TYPE& object, int srsId, std::vector<std::byte>& blob,
+                             GPKG_BOX& box, GPKG_BOX& extent) {
+  box = {};
+  for (const Point& point : object.points) box.add(point);
+  const bool isFinite = settleSide(box.minX, extent.minX, std::min<double>) &
+                        settleSide(box.maxX, extent.maxX, std::max<double>) &
+                        settleSide(box.minY, extent.minY, std::min<double>) &
+                        settleSide(box.maxY, extent.maxY, std::max<double>);
+
+  blob.assign(std::begin(magic), std::end(magic));
+  BlobWriter writer(blob);
+  writer.put(std::uint8_t{0});
+  writer.put(static_cast<std::uint8_t>(hasBox | machineOrderCode));
+  writer.put(static_cast<std::int32_t>(srsId));
+  writer.put(std::array{box.minX, box.maxX, box.minY, box.maxY});
+  if (isFinite) return putGeometry(writer, object);
+
+  GIS_OBJECT_TYPE numbers = object;
+  for (Point& point : numbers.points) {
+    if (std::isnan(point.x)) point.x = 0;
+    if (std::isnan(point.y)) point.y = 0;
+  }
+  return putGeometry(writer, numbers);
+}
+
+GPKG_DECODED gpkgDecodeGeometry(GPKG_BLOB blob, GIS_OBJECT_TYPE& object) {
+  using Result = GPKG_DECODED::Result;
+  object.points.clear();
+  object.partStarts.clear();
+  BlobReader reader(blob);
+  if (readHeader(reader).isEmpty) return {reader.good ? Result::empty : Result::invalid};
+  const int type = reader.beginGeometry();
+  if (!reader.good) return {Result::invalid};
+  if (type < 1 || type > 6) return {Result::unsupported, type};
+
+  if (type <= 3) {
+    readSimple(reader, static_cast<GPKG_TYPE>(type), object);
+  } else {
+    const auto members = reader.next<std::uint32_t>();
+    for (std::uint32_t i = 0; i < members && reader.good; ++i) {
+      if (reader.beginGeometry() != type - 3) reader.good = false;
+      readSimple(reader, static_cast<GPKG_TYPE>(type - 3), object);
+    }
+  }
+  if (!reader.good) return {Result::invalid, type};
+  if (object.points.empty()) return {Result::empty, type};
+  if (object.partStarts.size() == 1) object.partStarts.clear();
+  object.kind = kinds[static_cast<std::size_t>(type)];
+  return {Result::read, type};
+}
+
+bool gpkgBlobBox(GPKG_BLOB blob, GPKG_BOX& box) {
+  BlobReader reader(blob);
+  const BlobHeader header = readHeader(reader);
+  if (!reader.good || header.isEmpty) return false;
+  box = header.box;
+  if (header.hasBox) return true;
+  GIS_OBJECT_TYPE object;
+  if (gpkgDecodeGeometry(blob, object).result != GPKG_DECODED::Result::read) return false;
+  for (const Point& point : object.points) box.add(point);
+  return true;
+}
+
+}  // namespace vortan

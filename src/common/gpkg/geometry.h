@@ -1,0 +1,61 @@
+// Geometry blobs of a GeoPackage: a short header with the bounding box, then the geometry in
+// Well-Known Binary.
+//
+//   0  "GP"                      8  box: min x, max x, min y, max y, then the ranges of Z and M
+//   2  version 0                    the flags say which of them are there
+//   3  flags                     .  byte order of the rest, type, counts and coordinates
+//   4  SRS id
+#pragma once
+
+#include <cstddef>
+#include <limits>
+#include <span>
+#include <string_view>
+#include <vector>
+
+#include "common/gis/layer.h"
+
+namespace vortan {
+
+using GPKG_BLOB = std::span<const std::byte>;
+
+struct GPKG_BOX {
+  double minX = std::numeric_limits<double>::infinity();
+  double maxX = -std::numeric_limits<double>::infinity();
+  double minY = std::numeric_limits<double>::infinity();
+  double maxY = -std::numeric_limits<double>::infinity();
+
+  void add(Point point);  // NaN widens nothing
+};
+
+// Types without their forms for Z and M, as numbered in the blob.
+enum class GPKG_TYPE {
+  geometry,  // any
+  point,
+  lineString,
+  polygon,
+  multiPoint,
+  multiLineString,
+  multiPolygon
+};
+std::string_view gpkgTypeName(GPKG_TYPE type);  // "POINT", as in the tables of the file
+
+// Writes an object that has a geometry into the blob, whose memory is reused. Rings that lie in no
+// other ring start a polygon; two or more of them make a multi-polygon. Gives the object's box and
+// widens the layer's extent.
+GPKG_TYPE gpkgEncodeGeometry(const GIS_OBJECT_TYPE& object, int srsId, std::vector<std::byte>& blob,
+                             GPKG_BOX& box, GPKG_BOX& extent);
+
+struct GPKG_DECODED {
+  enum class Result { read, empty, invalid, unsupported } result;
+  int type = 0;  // the base type; above 6 it is unsupported
+};
+// Reads the geometry with every part; Z and M are passed over. Whatever the bytes are, none past
+// their end is read.
+GPKG_DECODED gpkgDecodeGeometry(GPKG_BLOB blob, GIS_OBJECT_TYPE& object);
+
+// The bounding box, from the header where it is there. False: empty, or no geometry that can be
+// read.
+bool gpkgBlobBox(GPKG_BLOB blob, GPKG_BOX& box);
+
+}  // namespace vortan

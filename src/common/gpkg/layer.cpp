@@ -1,0 +1,128 @@
+#include "common/gpkg/layer.h"
+
+#include <algorithm>
+
+#include "common/files/output_file.h"
+#include "common/gis/backend.h"
+#include "common/gis/exits.h"
+#include "common/gis/projection.h"
+#include "common/gpkg/catalogue.h"
+#include "common/gpkg/feature_reader.h"
+#include "common/gpkg/feature_writer.h"
+
+namespace vortan {
+namespace {
+
+constexpr int handleCount = 100;
+
+std::unique_ptr<GPKG_TABLE> openTable(const LayerRequest& request, std::string_view letter) {
+  auto table = gpkgOpenTable(request.name, letter, request.mode, GPKG_KIND::features);
+  if (!table) gisExits();
+  return table;
+}
+
+class GeoPackageInput : public LayerBackend {
+ public:
+  explicit GeoPackageInput(const LayerRequest& request) : reader_(openTable(request, {})) {}
+
+  void readHeader(GisHeader& header) override {
+    header.fields = reader_.fields();
+    header.letters = reader_.letters();
+    const auto srs = gpkgReadProjection(reader_.table());
+    if (!srs) gisExits();
+    const bool isDefined = srs->definition != "undefined";
+    const std::string& definition = isDefined ? srs->definition : srs->definition_12_063;
+    if (definition == "undefined") return;
+    header.projection.wkt = definition;
+    if (srs->organization != "NONE") {
+      header.projection.organization = srs->organization;
+      header.projection.code = srs->organization_coordsys_id;
+    }
+    const std::string& expected = gisSettings().expected.wkt;
+    if (!expected.empty() && !isExpectedWkt(definition, expected))
+      reportProjection(".gpkg layer", "GPKG");
+  }
+  std::int64_t recordCount() override { return reader_.count(); }
+  void rewind() override { reader_.rewind(); }
+  bool nextObject(GIS_OBJECT_TYPE& object) override { return reader_.next(object); }
+  bool readRecord(std::string& line) override {
+    reader_.appendRecord(line);
+    return true;
+  }
+  bool atEnd() override { return reader_.atEnd(); }
+  void close() override {}
+
+ private:
+  FEATURE_READER reader_;
+};
+
+// A table for each geometry letter.
+class GeoPackageOutput : public LayerBackend {
+ public:
+  explicit GeoPackageOutput(const LayerRequest& request) {
+    tables_.reserve(request.letters.size());
+    for (const char& letter : request.letters)
+      tables_.emplace_back(openTable(request, std::string_view(&letter, 1)), letter);
+  }
+
+  void writeHeader(const GisHeader& header) override {
+    for (FEATURE_WRITER& table : tables_) table.createTable(header);
+  }
+  void writeObject(const GIS_OBJECT_TYPE& object) override {
+    forTablesOf(object.kind, [&](FEATURE_WRITER& table) { table.writeObject(object); });
+  }
+  void writeRecord(GisKind kind, std::string_view line) override {
+    forTablesOf(kind, [&](FEATURE_WRITER& table) { table.writeRecord(line); });
+  }
+  void flush() override {
+    bool good = true;
+    for (FEATURE_WRITER& table : tables_) good = table.finish() && good;
+    commit();
+    if (!good) gisExits();
+  }
+  void commit() {
+    if (!tables_.empty()) tables_.front().commit();
+  }
+  void close() override {
+    if (outputsAreGivenUp()) return;
+    bool good = true;
+    for (FEATURE_WRITER& table : tables_) good = table.finish() && good;
+    for (FEATURE_WRITER& table : tables_) table.close();
+    if (!good) gisExits();
+  }
+
+ private:
+  template <typename Write>
+  void forTablesOf(GisKind kind, Write write) {
+    const char letter = gisLetter(kind);
+    bool isWritten = false;
+    for (FEATURE_WRITER& table : tables_) {
+      if (kind != GisKind::none && table.letter() != letter) continue;
+      write(table);
+      isWritten = true;
+    }
+    if (!isWritten) endRunWithInternalError("gisWriteObject-gpkg");
+  }
+
+  std::vector<FEATURE_WRITER> tables_;
+};
+
+GeoPackageOutput* outputOf(int gisID) { return dynamic_cast<GeoPackageOutput*>(gisBackend(gisID)); }
+
+}  // namespace
+
+std::unique_ptr<LayerBackend> openGeoPackageLayer(const LayerRequest& request) {
+  if (request.mode == GisMode::input) return std::make_unique<GeoPackageInput>(request);
+  return std::make_unique<GeoPackageOutput>(request);
+}
+
+void gisCommitTransaction(int gisID) {
+  if (GeoPackageOutput* output = outputOf(gisID)) output->commit();
+}
+
+void gisWriteSpatialIndexes() {
+  for (int gisID = 1; gisID <= handleCount; ++gisID)
+    if (GeoPackageOutput* output = outputOf(gisID)) output->flush();
+}
+
+}  // namespace vortan

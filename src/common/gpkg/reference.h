@@ -1,0 +1,38 @@
+// References to layers: wherever a layer or grid is named, it may be one in a GeoPackage.
+//
+//   results.gpkg             the layer "results"
+//   results.gpkg >> depth    the layer "depth"
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace vortan {
+
+struct GPKG_REFERENCE {
+  std::string database;
+  std::string layer;
+};
+
+enum class GPKG_NAME {
+  other = 0,       // no GeoPackage
+  reference = 1,   //
+  erroneous = -1,  // a GeoPackage, but not a valid reference; the ERROR message was written
+};
+
+// Looks only whether a name means a layer in a GeoPackage.
+bool gpkgIsLayerReference(std::string_view name);
+
+// Splits a reference. The suffix is the geometry letter of an output: "roads_P". `layers`, when
+// given, receives the names in "a && b", or all of the file's for "USE ALL"; without it both are
+// refused.
+GPKG_NAME gpkgParseLayerReference(std::string_view name, GPKG_REFERENCE& reference,
+                                  std::string_view suffix = {},
+                                  std::vector<std::string>* layers = nullptr);
+
+// Where a default database is set, a name without extension is a layer in it: "roads" becomes
+// "run.gpkg >> roads". Other names stay as they are.
+void gpkgApplyDefaultDatabase(std::string& name, std::string_view database);
+
+}  // namespace vortan

@@ -1,0 +1,18 @@
+// The spatial index of a feature table: an R-tree with a box for each feature, and the triggers
+// through which every program that edits the table later keeps it true.
+#pragma once
+
+#include "common/gpkg/database.h"
+#include "common/gpkg/rtree.h"
+
+namespace vortan {
+
+// Replaces the index. Throws SqliteError; the table then has none.
+void gpkgWriteSpatialIndex(const GPKG_TABLE& table, RTREE_BUILDER& boxes);
+
+// With the index, the triggers keep the count of features. While many rows are written, there must
+// be none.
+void gpkgCreateTriggers(const GPKG_TABLE& table, bool hasIndex);
+void gpkgDropTriggers(const GPKG_TABLE& table);
+
+}  // namespace vortan

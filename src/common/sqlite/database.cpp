@@ -1,0 +1,213 @@
+#include "common/sqlite/database.h"
+
+#include <sqlite3.h>
+
+#include <filesystem>
+
+#include "common/text/text.h"
+
+namespace vortan {
+namespace {
+
+[[noreturn]] void fail(sqlite3* connection, std::string_view sql = {}) {
+  const int code = sqlite3_errcode(connection) & 0xff;
+  throw SqliteError{code == SQLITE_BUSY || code == SQLITE_LOCKED, sqlite3_errmsg(connection),
+                    std::string(sql)};
+}
+
+std::string quoted(std::string_view text, char quote) {
+  std::string result(1, quote);
+  for (const char character : text) {
+    result += character;
+    if (character == quote) result += quote;
+  }
+  return result += quote;
+}
+
+// A file name as the library's address form, in which "?" and "%" have a meaning.
+std::string fileAddress(const std::string& fileName, std::string_view parameters) {
+  constexpr std::string_view digits = "0123456789ABCDEF";
+  std::string address = "file:";
+  for (const char character : fileName) {
+    if (character == '%' || character == '?' || character == '#') {
+      const auto byte = static_cast<unsigned char>(character);
+      address += {'%', digits[byte >> 4], digits[byte & 15]};
+    } else {
+      address += character;
+    }
+  }
+  return address.append(parameters);
+}
+
+// Byte 19 of the file says whether it is read through a write-ahead log. It is read through the
+// library's own handle: closing another one would drop the library's locks on the file.
+bool usesLog(sqlite3* connection) {
+  sqlite3_file* file = nullptr;
+  unsigned char readVersion = 0;
+  return sqlite3_file_control(connection, "main", SQLITE_FCNTL_FILE_POINTER, &file) == SQLITE_OK &&
+         file && file->pMethods && file->pMethods->xRead(file, &readVersion, 1, 19) == SQLITE_OK &&
+         readVersion == 2;
+}
+
+}  // namespace
+
+std::string sqliteName(std::string_view name) { return quoted(name, '"'); }
+
+std::string sqliteText(std::string_view text) { return quoted(text, '\''); }
+
+void SQLITE_STATEMENT::Finalise::operator()(sqlite3_stmt* statement) const noexcept {
+  sqlite3_finalize(statement);
+}
+
+SQLITE_STATEMENT::SQLITE_STATEMENT(const SQLITE_DATABASE& database, std::string_view sql) {
+  sqlite3_stmt* statement = nullptr;
+  const int result = sqlite3_prepare_v2(database.connection(), sql.data(),
+                                        static_cast<int>(sql.size()), &statement, nullptr);
+  statement_.reset(statement);
+  if (result != SQLITE_OK) fail(database.connection(), sql);
+}
+
+void SQLITE_STATEMENT::check(int result) const {
+  if (result != SQLITE_OK && result != SQLITE_ROW && result != SQLITE_DONE)
+    fail(sqlite3_db_handle(statement_.get()), sqlite3_sql(statement_.get()));
+}
+
+void SQLITE_STATEMENT::bindInteger(int parameter, std::int64_t value) {
+  check(sqlite3_bind_int64(statement_.get(), parameter, value));
+}
+
+void SQLITE_STATEMENT::bind(int parameter, double value) {
+  check(sqlite3_bind_double(statement_.get(), parameter, value));
+}
+
+void SQLITE_STATEMENT::bind(int parameter, std::string_view text) {
+  // Without an address the library would bind NULL, not the empty text.
+  check(sqlite3_bind_text64(statement_.get(), parameter, text.data() ? text.data() : "",
+                            text.size(), SQLITE_STATIC, SQLITE_UTF8));
+}
+
+void SQLITE_STATEMENT::bind(int parameter, Blob blob) {
+  check(sqlite3_bind_blob64(statement_.get(), parameter, blob.data(), blob.size(), SQLITE_STATIC));
+}
+
+void SQLITE_STATEMENT::bind(int parameter, std::nullptr_t) {
+  check(sqlite3_bind_null(statement_.get(), parameter));
+}
+
+bool SQLITE_STATEMENT::step() {
+  const int result = sqlite3_step(statement_.get());
+  check(result);
+  return result == SQLITE_ROW;
+}
+
+void SQLITE_STATEMENT::reset() { sqlite3_reset(statement_.get()); }
+
+bool SQLITE_STATEMENT::isRunning() const { return sqlite3_stmt_busy(statement_.get()) != 0; }
+
+int SQLITE_STATEMENT::columnCount() const { return sqlite3_column_count(statement_.get()); }
+
+std::string SQLITE_STATEMENT::columnName(int column) const {
+  return sqlite3_column_name(statement_.get(), column);
+}
+
+SQLITE_STATEMENT::Type SQLITE_STATEMENT::type(int column) const {
+  return static_cast<Type>(sqlite3_column_type(statement_.get(), column));
+}
+
+std::int64_t SQLITE_STATEMENT::integer(int column) const {
+  return sqlite3_column_int64(statement_.get(), column);
+}
+
+double SQLITE_STATEMENT::real(int column) const {
+  return sqlite3_column_double(statement_.get(), column);
+}
+
+std::string_view SQLITE_STATEMENT::text(int column) const {
+  const unsigned char* text = sqlite3_column_text(statement_.get(), column);
+  if (!text) return {};
+  return {reinterpret_cast<const char*>(text),
+          static_cast<std::size_t>(sqlite3_column_bytes(statement_.get(), column))};
+}
+
+SQLITE_STATEMENT::Blob SQLITE_STATEMENT::blob(int column) const {
+  const void* bytes = sqlite3_column_blob(statement_.get(), column);
+  if (!bytes) return {};
+  return {static_cast<const std::byte*>(bytes),
+          static_cast<std::size_t>(sqlite3_column_bytes(statement_.get(), column))};
+}
+
+void SQLITE_DATABASE::Close::operator()(sqlite3* connection) const noexcept {
+  // This form waits for statements that still exist.
+  sqlite3_close_v2(connection);
+}
+
+SQLITE_DATABASE::SQLITE_DATABASE(const std::string& fileName, Access access)
+    : isWritable_(access == Access::update) {
+  if (isWritable_)
+    openForUpdate(fileName);
+  else
+    openForReading(fileName);
+}
+
+void SQLITE_DATABASE::open(const std::string& name, int flags) {
+  sqlite3* connection = nullptr;
+  const int result =
+      sqlite3_open_v2(name.c_str(), &connection, flags | SQLITE_OPEN_NOMUTEX, nullptr);
+  connection_.reset(connection);
+  if (result != SQLITE_OK) fail(connection);
+}
+
+void SQLITE_DATABASE::openForReading(const std::string& fileName) {
+  open(fileName, SQLITE_OPEN_READONLY);
+  std::error_code ignored;
+  if (usesLog(connection()) && !std::filesystem::exists(fileName + "-wal", ignored)) {
+    // Nobody writes to it. Opened like this it leaves no log files behind and needs no permission
+    // to create them.
+    open(fileAddress(fileName, "?immutable=1"), SQLITE_OPEN_READONLY | SQLITE_OPEN_URI);
+  }
+  try {
+    execute("PRAGMA schema_version");
+  } catch (const SqliteError&) {
+    // A run that was cut off left a journal, which only a writer can clear.
+    if ((sqlite3_errcode(connection()) & 0xff) != SQLITE_READONLY) throw;
+    open(fileName, SQLITE_OPEN_READWRITE);
+    execute("PRAGMA schema_version");
+  }
+}
+
+void SQLITE_DATABASE::openForUpdate(const std::string& fileName) {
+  open(fileName, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE);
+  execute("PRAGMA cache_size = -1048576");  // KiB, the most that it may take
+  // A new file needs no more protection against a power cut than any other output.
+  if (queryInteger("PRAGMA page_count") == 0) execute("PRAGMA synchronous = OFF");
+}
+
+bool SQLITE_DATABASE::inTransaction() const { return !sqlite3_get_autocommit(connection()); }
+
+void SQLITE_DATABASE::begin() const {
+  if (!inTransaction()) execute("BEGIN IMMEDIATE");
+}
+
+void SQLITE_DATABASE::commit() const {
+  if (inTransaction()) execute("COMMIT");
+}
+
+void SQLITE_DATABASE::rollBack() const {
+  if (inTransaction()) execute("ROLLBACK");
+}
+
+void SQLITE_DATABASE::stopQueries() const {
+  for (sqlite3_stmt* statement = sqlite3_next_stmt(connection(), nullptr); statement;
+       statement = sqlite3_next_stmt(connection(), statement))
+    sqlite3_reset(statement);
+}
+
+std::vector<std::string> SQLITE_DATABASE::tableNames() const {
+  SQLITE_STATEMENT query(
+      *this, "SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'sqlite_%'");
+  std::vector<std::string> names;
+  while (query.step()) names.emplace_back(query.text(0));
+  return names;
+}
+
+}  // namespace vortan

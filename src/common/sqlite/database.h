@@ -1,0 +1,141 @@
+// SQLite: a connection and a statement that close themselves. Every failure is thrown as
+// SqliteError, so callers write no test after each step and one place tells the user.
+#pragma once
+
+#include <concepts>
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+struct sqlite3;
+struct sqlite3_stmt;
+
+namespace vortan {
+
+struct SqliteError {
+  bool isBusy;       // another program holds the file: trying again may help
+  std::string text;  // the library's reason
+  std::string sql;   // the statement that failed, "" for other steps
+};
+
+// How names and texts enter SQL where no value can be bound.
+std::string sqliteName(std::string_view name);  // "name"
+std::string sqliteText(std::string_view text);  // 'text'
+
+class SQLITE_DATABASE;
+
+// One prepared statement. Parameters count from 1, columns from 0, as in the library.
+class SQLITE_STATEMENT {
+ public:
+  enum class Type { integer = 1, real, text, blob, null };
+  using Blob = std::span<const std::byte>;
+
+  SQLITE_STATEMENT() = default;
+  SQLITE_STATEMENT(const SQLITE_DATABASE& database, std::string_view sql);
+
+  // Texts and blobs are not copied: they must stay until the statement has run.
+  template <std::integral Integer>
+  void bind(int parameter, Integer value) {
+    bindInteger(parameter, static_cast<std::int64_t>(value));
+  }
+  void bind(int parameter, double value);
+  void bind(int parameter, std::string_view text);
+  void bind(int parameter, Blob blob);
+  void bind(int parameter, std::nullptr_t);
+  template <typename... Values>
+  void bindAll(const Values&... values) {
+    int parameter = 0;
+    (bind(++parameter, values), ...);
+  }
+
+  bool step();  // true while there is a row
+  void reset();
+  // Runs a statement that gives no rows and makes it ready for the next values.
+  template <typename... Values>
+  void run(const Values&... values) {
+    bindAll(values...);
+    step();
+    reset();
+  }
+  // Between the first row and the end or a reset.
+  bool isRunning() const;
+
+  int columnCount() const;
+  std::string columnName(int column) const;
+  Type type(int column) const;
+  std::int64_t integer(int column) const;
+  double real(int column) const;
+  std::string_view text(int column) const;  // these two are valid until the next step
+  Blob blob(int column) const;
+
+ private:
+  struct Finalise {
+    void operator()(sqlite3_stmt* statement) const noexcept;
+  };
+  void bindInteger(int parameter, std::int64_t value);
+  void check(int result) const;
+
+  std::unique_ptr<sqlite3_stmt, Finalise> statement_;
+};
+
+class SQLITE_DATABASE {
+ public:
+  enum class Access {
+    read,   // leaves the file and its folder as they are
+    update  // creates a missing file
+  };
+
+  SQLITE_DATABASE() = default;
+  SQLITE_DATABASE(const std::string& fileName, Access access);
+
+  bool isOpen() const { return connection_ != nullptr; }
+  bool isWritable() const { return isWritable_; }
+  sqlite3* connection() const { return connection_.get(); }
+
+  template <typename... Values>
+  void execute(std::string_view sql, const Values&... values) const {
+    SQLITE_STATEMENT(*this, sql).run(values...);
+  }
+  // The first value of the first row; 0 or "" when there is none.
+  template <typename... Values>
+  std::int64_t queryInteger(std::string_view sql, const Values&... values) const {
+    SQLITE_STATEMENT statement(*this, sql);
+    statement.bindAll(values...);
+    return statement.step() ? statement.integer(0) : 0;
+  }
+  template <typename... Values>
+  std::string queryText(std::string_view sql, const Values&... values) const {
+    SQLITE_STATEMENT statement(*this, sql);
+    statement.bindAll(values...);
+    return statement.step() ? std::string(statement.text(0)) : std::string();
+  }
+
+  // A transaction that is open when the connection closes is given up.
+  bool inTransaction() const;
+  void begin() const;     // nothing happens inside a transaction,
+  void commit() const;    // and by these two outside one
+  void rollBack() const;  //
+
+  // Ends every running query, so that tables can be dropped. A reader finds its query no longer
+  // running and goes on with a new one.
+  void stopQueries() const;
+
+  std::vector<std::string> tableNames() const;  // without the library's own tables
+
+ private:
+  struct Close {
+    void operator()(sqlite3* connection) const noexcept;
+  };
+  void open(const std::string& name, int flags);
+  void openForReading(const std::string& fileName);
+  void openForUpdate(const std::string& fileName);
+
+  std::unique_ptr<sqlite3, Close> connection_;
+  bool isWritable_ = false;
+};
+
+}  // namespace vortan

@@ -1,0 +1,73 @@
+#include "common/gpkg/reference.h"
+
+#include <gtest/gtest.h>
+
+#include "common/gpkg/database.h"
+#include "support/program.h"
+
+namespace vortan {
+
+TEST(GpkgReference, SplitsNames) {
+  const struct {
+    const char* name;
+    const char* suffix;
+    GPKG_NAME result;
+    const char* database;
+    const char* layer;
+  } cases[] = {
+      {"inputs.gpkg", "", GPKG_NAME::reference, "inputs.gpkg", "inputs"},
+      {R"(C:\a\B.GPKG >>  Main Roads )", "", GPKG_NAME::reference, R"(C:\a\B.GPKG)", "Main Roads"},
+      {"my.data/x.gpkg >> roads", "P", GPKG_NAME::reference, "my.data/x.gpkg", "roads_P"},
+      {"old.gpkg/x.gpkg", "", GPKG_NAME::reference, "old.gpkg/x.gpkg", "x"},
+      {"old.gpkg/roads.shp", "", GPKG_NAME::other, "", ""},
+      {"roads.shp", "", GPKG_NAME::other, "", ""},
+      {"", "", GPKG_NAME::other, "", ""},
+      {"x.gpkg > roads", "", GPKG_NAME::erroneous, nullptr, nullptr},
+      {"x.gpkg|layername=roads", "", GPKG_NAME::erroneous, nullptr, nullptr},
+      {"x.gpkg >> ", "", GPKG_NAME::erroneous, nullptr, nullptr},
+      {"x.gpkg >> a && b", "", GPKG_NAME::erroneous, nullptr, nullptr},
+      {"x.gpkg >> use all", "", GPKG_NAME::erroneous, nullptr, nullptr},
+  };
+  for (const auto& test : cases) {
+    GPKG_REFERENCE reference;
+    EXPECT_EQ(gpkgParseLayerReference(test.name, reference, test.suffix), test.result) << test.name;
+    if (!test.layer) continue;
+    EXPECT_EQ(reference.database, test.database);
+    EXPECT_EQ(reference.layer, test.layer);
+  }
+}
+
+TEST(GpkgReference, ListsLayers) {
+  const test::TemporaryFolder folder;
+  const std::string file = folder.path("x.gpkg");
+  {
+    const SQLITE_DATABASE database(file, SQLITE_DATABASE::Access::update);
+    for (const char* table : {"roads", "Gpkg_contents", "rtree_roads_geom", "gpkg"})
+      database.execute(std::string("CREATE TABLE ") + table + "(a)");
+  }
+  GPKG_REFERENCE reference;
+  std::vector<std::string> layers;
+  gpkgParseLayerReference(file + " >> a &&  && b c", reference, {}, &layers);
+  EXPECT_EQ(layers, (std::vector<std::string>{"a", "b c"}));
+  gpkgParseLayerReference(file + " >> USE ALL", reference, {}, &layers);
+  EXPECT_EQ(layers, (std::vector<std::string>{"roads", "gpkg"}));
+}
+
+TEST(GpkgReference, CompletesNamesFromTheDefaultDatabase) {
+  const struct {
+    const char* name;
+    const char* database;
+    const char* expected;
+  } cases[] = {{"roads", "run.gpkg", "run.gpkg >> roads"},
+               {"gis/roads", "run.gpkg", "run.gpkg >> roads"},
+               {"roads.shp", "run.gpkg", "roads.shp"},
+               {"roads", "run.db", "roads"},
+               {"roads", "", "roads"}};
+  for (const auto& test : cases) {
+    std::string name = test.name;
+    gpkgApplyDefaultDatabase(name, test.database);
+    EXPECT_EQ(name, test.expected);
+  }
+}
+
+}  // namespace vortan
