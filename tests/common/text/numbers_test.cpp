@@ -46,69 +46,70 @@ std::vector<double> awkwardValues() {
   return values;
 }
 
-void expectAsPrintf(double value, int decimals) {
-  char expected[400], text[400];
+// What writeDecimals writes is what printf writes.
+std::string_view expectAsPrintf(double value, int decimals) {
+  static char text[400];
+  char expected[400];
   const int size = std::snprintf(expected, sizeof expected, "%.*f", decimals, value);
-  const char* end = writeDecimals(text, value, decimals);
-  ASSERT_EQ(std::string_view(text, end), std::string_view(expected, static_cast<std::size_t>(size)))
-      << "decimals " << decimals;
+  const std::string_view written(text, writeDecimals(text, value, decimals));
+  EXPECT_EQ(written, std::string_view(expected, static_cast<std::size_t>(size))) << decimals;
+  return written;
 }
 
-TEST(Numbers, DecimalsRoundAsPrintfDoes) {
-  for (const double value : awkwardValues())
-    for (const int decimals : {0, 1, 3, 6, 17, 19, 20, 30}) {
-      expectAsPrintf(value, decimals);
-      expectAsPrintf(-value, decimals);
-    }
-  std::mt19937_64 random(1);
-  for (int i = 0; i < 200000; ++i) {
-    const double any = std::bit_cast<double>(random());
-    if (std::isfinite(any)) expectAsPrintf(any, i % 12);
-    const double usual = static_cast<double>(static_cast<std::int64_t>(random() >> 20)) / 1024e4;
-    expectAsPrintf(usual, i % 8);
-    expectAsPrintf(static_cast<double>(static_cast<float>(usual)), i % 8);
-    // Halves, quarters, eighths: exact ties at one decimal less.
-    expectAsPrintf(static_cast<double>(random() >> 40) / 8, i % 4);
-  }
+// What parseNumber reads has the bits of what strtod and strtof read.
+void expectAsStrtod(std::string_view text) {
+  const std::string terminated(text);
+  const char* const end = text.data() + text.size();
+  double value = -1;
+  EXPECT_EQ(parseNumber(text.data(), end, value), end) << text;
+  EXPECT_EQ(std::bit_cast<std::uint64_t>(value),
+            std::bit_cast<std::uint64_t>(std::strtod(terminated.c_str(), nullptr)))
+      << text;
+  float single = -1;
+  EXPECT_EQ(parseNumber(text.data(), end, single), end) << text;
+  EXPECT_EQ(std::bit_cast<std::uint32_t>(single),
+            std::bit_cast<std::uint32_t>(std::strtof(terminated.c_str(), nullptr)))
+      << text;
 }
 
-template <typename Real>
-void expectAsStrtod(const std::string& text) {
-  const Real expected = sizeof(Real) == sizeof(float)
-                            ? static_cast<Real>(std::strtof(text.c_str(), nullptr))
-                            : static_cast<Real>(std::strtod(text.c_str(), nullptr));
-  Real value = -1;
-  const char* end = parseNumber(text.data(), text.data() + text.size(), value);
-  ASSERT_EQ(end, text.data() + text.size()) << text;
-  ASSERT_EQ(std::signbit(value), std::signbit(expected)) << text;
-  ASSERT_EQ(value, expected) << text;
-}
-
-void expectAsStrtod(const std::string& text) {
-  expectAsStrtod<float>(text);
-  expectAsStrtod<double>(text);
-}
-
-TEST(Numbers, TextIsReadToTheLastBit) {
+TEST(Numbers, AwkwardValuesAreExact) {
   char text[400];
-  for (const double value : awkwardValues())
+  for (const double value : awkwardValues()) {
+    for (const int decimals : {0, 1, 3, 15, 16, 30}) expectAsPrintf(value, decimals);
+    expectAsPrintf(-value, 6);
     for (const char* format : {"%.17g", "%.16e", "%.20f", "-%.3f", "%.40e"}) {
       std::snprintf(text, sizeof text, format, value);
       expectAsStrtod(text);
     }
+  }
+}
+
+TEST(Numbers, UsualValuesAreExact) {
+  std::mt19937_64 random(1);
+  for (int i = 0; i < 400'000 && !HasFailure(); ++i) {
+    const std::uint64_t bits = random();
+    const double any = static_cast<double>(static_cast<std::int64_t>(bits) >> (20 + i % 30)) / 1e7;
+    expectAsStrtod(expectAsPrintf(any, i % 10));
+    expectAsStrtod(expectAsPrintf(static_cast<float>(any), i % 7));
+    // Eighths are exact ties at up to two decimals.
+    expectAsStrtod(expectAsPrintf(static_cast<double>(bits >> 44) / 8, i % 3));
+  }
+}
+
+TEST(Numbers, AllMagnitudesAreExact) {
+  char text[400];
   std::mt19937_64 random(2);
-  for (int i = 0; i < 200000; ++i) {
+  for (int i = 0; i < 50'000 && !HasFailure(); ++i) {
     const double any = std::bit_cast<double>(random());
     if (!std::isfinite(any)) continue;
+    expectAsPrintf(any, i % 31);
     std::snprintf(text, sizeof text, "%.*e", i % 25, any);
     expectAsStrtod(text);
-    std::snprintf(text, sizeof text, "%.*f", i % 12, static_cast<double>(random() >> i % 60) / 1e6);
-    expectAsStrtod(text);
-    // Just at, below and above the middle between two neighbours.
+    // Just at, below and above the middle between two neighbours in single precision.
     const float single = std::bit_cast<float>(static_cast<std::uint32_t>(random()) >> 2);
-    const double middle =
-        (static_cast<double>(single) + static_cast<double>(std::nextafter(single, 1e38f))) / 2;
-    std::snprintf(text, sizeof text, "%.*e", 15 + i % 30, middle);
+    const float next = std::nextafter(single, 1e38f);
+    std::snprintf(text, sizeof text, "%.*e", 5 + i % 40,
+                  (static_cast<double>(single) + static_cast<double>(next)) / 2);
     expectAsStrtod(text);
   }
 }
