@@ -1,0 +1,170 @@
+// RAFTS .loc and .tot files: for each storm a header line, then for each subcatchment a line with
+// its name and the values, 5 to a line in fields of one width.
+#include <algorithm>
+#include <optional>
+
+#include "common/files/paths.h"
+#include "common/files/registry.h"
+#include "common/gis/exits.h"
+#include "common/text/numbers.h"
+#include "common/text/text.h"
+#include "host/console.h"
+#include "tools/stormseries/models.h"
+
+namespace vortan::stormseries {
+namespace {
+
+constexpr int valuesPerLine = 5;
+
+std::int64_t valueLines(const RaftsStorm& storm) {
+  return (static_cast<std::int64_t>(storm.increments) + valuesPerLine - 1) / valuesPerLine;
+}
+
+// Nothing when the line is no storm header.
+std::optional<RaftsStorm> stormHeader(std::string_view line) {
+  RaftsStorm storm;
+  if (!readField(columns(line, 1, 5), storm.number) ||
+      !readField(columns(line, 6, 5), storm.subcatchments) ||
+      !readField(columns(line, 11, 5), storm.increments) ||
+      !readField(columns(line, 16, 15), storm.increment) || storm.number <= 0 ||
+      storm.subcatchments <= 0 || storm.increments <= 0 || !(storm.increment > 0))
+    return std::nullopt;
+  return storm;
+}
+
+// Passes blank lines. False at the end of the file.
+bool findText(InputLines& lines, std::string_view& line) {
+  while (lines.next(line))
+    if (!strIsBlank(line)) return true;
+  return false;
+}
+
+RaftsStorm readHeader(InputLines& lines, std::string_view line) {
+  const std::optional<RaftsStorm> storm = stormHeader(line);
+  if (!storm) lines.fail();
+  return *storm;
+}
+
+std::vector<RaftsStorm> readRaftsStormInfo(InputLines& lines) {
+  std::vector<RaftsStorm> storms;
+  std::string_view line;
+  while (findText(lines, line)) {
+    storms.push_back(readHeader(lines, line));
+    lines.skip((valueLines(storms.back()) + 1) * storms.back().subcatchments);
+  }
+  lines.rewind();
+  return storms;
+}
+
+// One name from each line of the event-name file.
+std::vector<std::string> readEventNames(const HydrologyFile& file, std::size_t storms) {
+  const std::string& eventFile = file.options.eventFile;
+  const auto mismatch = [&](std::string_view relation) {
+    endRunWithMessage(joined("ERROR - The ", strFromInt(static_cast<std::int64_t>(storms)),
+                             " events identified in ", file.name, " is ", relation,
+                             " than the number of events specified within ", eventFile));
+  };
+  printLine("\nGetting event names from: ", eventFile);
+  int unit = 0;
+  ENTEX_OPEN_FREE_UNIT(unit, "I ", eventFile);
+  std::vector<std::string> names;
+  std::string_view line;
+  while (fileUnit(unit).readLine(line)) {
+    if (names.size() == storms) mismatch("less");
+    std::string name;
+    if (FreeFormatReader(line).nextFileName(name) != FreeValue::read) {
+      printLine("ERROR - Reading argument value: ", file.options.inputs.back());
+      gisExits();
+    }
+    names.push_back(std::move(name));
+  }
+  printLine("\nNumber of events found: ", strFromInt(static_cast<std::int64_t>(names.size())));
+  ENTEX_CLOSE_UNIT(unit);
+  if (names.size() < storms) mismatch("greater");
+  return names;
+}
+
+// The fields are 20, 16 or 12 characters wide. A value may end up to 4 blanks before its field
+// does, so the last value of a line tells less than the others.
+std::size_t fieldWidth(std::string_view firstLine, int values) {
+  const std::size_t length = strTrimRight(firstLine).size();
+  const auto count = static_cast<std::size_t>(std::min(values, valuesPerLine));
+  return length > 16 * count ? 20 : length > 12 * count ? 16 : 12;
+}
+
+// Finds the next hydrograph's name line. Blank lines at the end of the file hold none.
+bool findNameLine(InputLines& lines, std::string_view& line) {
+  while (lines.next(line)) {
+    if (!strIsBlank(line)) return true;
+    if (!lines.next(line)) return false;
+    const bool valuesFollow = !strIsBlank(line);
+    lines.stepBack();
+    line = {};
+    if (valuesFollow) return true;
+  }
+  return false;
+}
+
+Series readHydrograph(InputLines& lines, std::string_view nameLine, int increments) {
+  Series series;
+  series.name = strTrim(columns(nameLine, 11, 100));
+  std::string_view line = lines.require();
+  const std::size_t width = fieldWidth(line, increments);
+  printLine("...Reading RAFTS Hydrograph: ", series.name, " (5g", strFromInt(width), " format)...");
+  for (int i = 0; i < increments; ++i) {
+    const auto place = static_cast<std::size_t>(i % valuesPerLine);
+    if (place == 0 && i > 0) line = lines.require();
+    const std::string_view field = columns(line, 1 + place * width, width);
+    float value = 0;
+    if (strIsBlank(field) || !readField(field, value)) lines.fail();
+    series.values.push_back(value);
+  }
+  return series;
+}
+
+std::shared_ptr<const Times> timesOf(const RaftsStorm& storm) {
+  Times times;
+  for (int i = 1; i <= storm.increments; ++i) times.push_back(i * storm.increment);
+  return std::make_shared<Times>(std::move(times));
+}
+
+}  // namespace
+
+bool findRaftsStorms(HydrologyFile& file) {
+  if (!file.options.multiEvent()) return true;
+  file.raftsStorms = readRaftsStormInfo(file.lines);
+  printLine("\nA total of ", strFromInt(static_cast<std::int64_t>(file.raftsStorms.size())),
+            " storms were identified in the rafts loc or tot file.");
+  file.eventNames = readEventNames(file, file.raftsStorms.size());
+  printLine("\nAllocated RAFTS Storm Information Arrays - Successful.");
+  int number = 0;
+  for (const RaftsStorm& storm : file.raftsStorms) {
+    printLine("\nStorm: ", strFromInt(++number),
+              " - Number of Subcatchments = ", strFromInt(storm.subcatchments),
+              " Number of Time Increments = ", strFromInt(storm.increments),
+              " Time Increment = ", strFromDouble(storm.increment), ".");
+  }
+  return !file.raftsStorms.empty();
+}
+
+void readRaftsStorm(HydrologyFile& file, SERIES_STORE& store) {
+  const bool several = !file.raftsStorms.empty();
+  std::string_view line;
+  if (!findText(file.lines, line)) return;
+  const RaftsStorm storm = readHeader(file.lines, line);
+  const auto times = timesOf(storm);
+  for (int read = 0; (!several || read < storm.subcatchments) && findNameLine(file.lines, line);
+       ++read) {
+    if (!several && stormHeader(line))
+      endRunWithMessage("ERROR - Multiple RAFTS events detected; use -mr with an event-name file.");
+    Series series = readHydrograph(file.lines, line, storm.increments);
+    series.times = times;
+    store.series.push_back(std::move(series));
+    if (!several) printLine("...Finished Extracting Data");
+  }
+  if (several)
+    printLine("...Finished Extracting Data for storm: ",
+              strFromInt(static_cast<std::int64_t>(file.storm) + 1));
+}
+
+}  // namespace vortan::stormseries

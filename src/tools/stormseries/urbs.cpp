@@ -1,0 +1,166 @@
+// URBS .q files: a header with the number of locations and of values, a line of names, perhaps one
+// that labels them "Calc" or "Recd", then a row for each time.
+#include <algorithm>
+
+#include "common/gis/exits.h"
+#include "common/text/free_format.h"
+#include "common/text/numbers.h"
+#include "common/text/text.h"
+#include "host/console.h"
+#include "tools/stormseries/calendar.h"
+#include "tools/stormseries/models.h"
+
+namespace vortan::stormseries {
+namespace {
+
+constexpr std::size_t dateWidth = 25;
+constexpr std::size_t nameWidth = 9;
+
+int countOccurrences(std::string_view text, std::string_view pattern) {
+  int count = 0;
+  for (std::size_t at = text.find(pattern); at != text.npos;
+       at = text.find(pattern, at + pattern.size()))
+    ++count;
+  return count;
+}
+
+// Reads on to the first line that passes the test. False when the file ends before.
+template <typename Test>
+bool findLine(InputLines& lines, std::string_view& line, Test test) {
+  while (lines.next(line))
+    if (test(line)) return true;
+  return false;
+}
+
+// The number after "Locations =" or "Locations="; -1 when neither is there.
+int readCount(std::string_view line, std::string_view keyword) {
+  std::size_t begin = 0;
+  for (const std::string_view sign : {" =", "="}) {
+    const std::string key = joined(keyword, sign);
+    const std::size_t at = line.find(key);
+    if (at != line.npos) begin = std::max(begin, at + key.size());
+  }
+  int count = -1;
+  if (begin == 0 || strReadInt(line.substr(begin), count)) return count;
+  printLine("ERROR - Reading number of locations and/or values from URBS .q file.");
+  gisExits();
+}
+
+struct Counts {
+  int locations;
+  int values;
+};
+
+Counts readCounts(HydrologyFile& file) {
+  constexpr std::string_view key = "DATA PARAMETERS :";
+  std::string_view line;
+  if (!findLine(file.lines, line, [&](std::string_view text) {
+        return strEqualNoCase(text.substr(0, key.size()), key);
+      }))
+    endRunWithMessage(joined("ERROR - Could not find \"", key, "\" line"));
+  const Counts counts = {readCount(line, "Locations"), readCount(line, "Values")};
+  if (counts.locations <= 0 || counts.values <= 0) {
+    printLine("ERROR - Could not read number of locations and/or values from URBS .q file.");
+    gisExits();
+  }
+  printLine("\nNumber of Hydrographs: ", strFromInt(counts.locations));
+  printLine("Number of Values:      ", strFromInt(counts.values));
+  checkLimit(static_cast<std::size_t>(counts.locations), file.model.seriesLimit);
+  return counts;
+}
+
+std::vector<std::string> cutNames(std::string_view line, std::size_t firstColumn, int count) {
+  std::vector<std::string> names;
+  for (std::size_t i = 0; i < static_cast<std::size_t>(count); ++i)
+    names.emplace_back(strTrim(columns(line, firstColumn + i * nameWidth, nameWidth)));
+  return names;
+}
+
+std::vector<std::string> readNames(HydrologyFile& file, int count) {
+  std::string_view line;
+  if (!findLine(file.lines, line,
+                [](std::string_view text) { return strContainsNoCase(text, "------------"); }))
+    endRunWithMessage("ERROR - Could not find \"---------------\" line above hydrograph locations");
+  const bool dates = file.options.dateTimes;
+  const std::string nameLine(file.lines.require());
+  const std::string_view labelLine = file.lines.require();
+  const std::string_view names = dates ? columns(nameLine, dateWidth + 1) : strTrim(nameLine);
+  if (!strContainsNoCase(labelLine, "Calc") && !strContainsNoCase(labelLine, "Recd")) {
+    file.lines.stepBack();  // it may be the first row
+    return cutNames(names, 1, count);
+  }
+  const int calculated = countOccurrences(strUpper(labelLine), "CALC");
+  const int recorded = countOccurrences(strUpper(labelLine), "RECD");
+  if (calculated + recorded == count) return cutNames(names, 1, count);
+
+  printLine("\nWARNING - Number of timeseries not equal to not find \"Locations\", trying again.");
+  printLine("\nnCalc hydrographs = ", strFromInt(calculated));
+  printLine("\nnRecd hydrographs = ", strFromInt(recorded));
+  const std::size_t first = (dates ? dateWidth : 19) + 1;
+  std::vector<std::string> labelled = cutNames(nameLine, first, calculated + recorded);
+  const std::vector<std::string> labels = cutNames(labelLine, first, calculated + recorded);
+  for (std::size_t i = 0; i < labels.size(); ++i)
+    if (!strEqualNoCase(labels[i].substr(0, 4), "Calc")) labelled[i] += " - " + labels[i];
+  return labelled;
+}
+
+// Passes what stands between the names and the first row.
+void findFirstRow(HydrologyFile& file) {
+  const bool dates = file.options.dateTimes;
+  std::string_view line;
+  if (!findLine(file.lines, line, [&](std::string_view text) {
+        if (strIsBlank(text) || strContainsNoCase(text, "--")) return false;
+        if (!dates) return strLooksNumeric(text);
+        return strLooksNumeric(columns(text, dateWidth)) && !strContainsNoCase(text, "Catchment") &&
+               !strContainsNoCase(text, "Dav") && !strContainsNoCase(text, "Urbanised");
+      })) {
+    printLine("ERROR - Failed to find any hydrograph data in URBS .q file");
+    gisExits();
+  }
+  file.lines.stepBack();
+}
+
+// The date in the first columns of a row, in minutes after the first row's.
+double readRowDate(std::string_view line, int row, double& firstHours) {
+  const std::string_view date = strTrim(line.substr(0, dateWidth));
+  const double hours = readUrbsDate(date);
+  if (row == 1) firstHours = hours;
+  printLine("j = ", strFromInt(row), " datestr = ", date);
+  return (hours - firstHours) * 60;
+}
+
+}  // namespace
+
+void readUrbs(HydrologyFile& file, SERIES_STORE& store) {
+  const Counts counts = readCounts(file);
+  const std::vector<std::string> names = readNames(file, counts.locations);
+  findFirstRow(file);
+  printLine("\nReading URBS hydrographs...");
+  printLine("\nRnVal = ", strFromInt(counts.values));
+
+  Times times;
+  Columns table(names.size());
+  std::vector<float> row(names.size());
+  double firstHours = 0;
+  for (int j = 1; j <= counts.values; ++j) {
+    const std::string_view line = file.lines.require();
+    double time = 0;
+    if (file.options.dateTimes) {
+      time = readRowDate(line, j, firstHours);
+      FreeFormatReader reader(columns(line, dateWidth + 1));
+      if (!readNumbers(reader, row)) file.lines.fail();
+    } else {
+      FreeFormatReader reader(line);
+      if (!readNumber(reader, time) || !readNumbers(reader, row)) file.lines.fail();
+      time *= 60;
+    }
+    times.push_back(time);
+    table.addRow(row);
+  }
+  const auto shared = std::make_shared<Times>(std::move(times));
+  for (std::size_t i = 0; i < names.size(); ++i)
+    store.series.push_back({names[i], shared, table.take(i), {}});
+  printLine("...Finished Extracting Data");
+}
+
+}  // namespace vortan::stormseries

@@ -1,0 +1,266 @@
+// WBNM _Meta.out files: text in which lines that begin with "#" mark where the blocks of
+// hydrographs and peaks of each storm begin and end.
+#include <algorithm>
+
+#include "common/gis/exits.h"
+#include "common/text/numbers.h"
+#include "common/text/text.h"
+#include "host/console.h"
+#include "tools/stormseries/models.h"
+
+namespace vortan::stormseries {
+namespace {
+
+// Versions: year * 1000 + minor version * 100 + letter (a = 1).
+constexpr std::int64_t noMetaBlock = -99999;
+constexpr std::int64_t simulationMarkers = 2016000;  // storms and names are marked anew from here
+constexpr std::int64_t severalStorms = 2019000;      // -mw is required from here
+
+constexpr std::string_view stormStart = "#####START_STORM#";
+constexpr std::string_view simulationStart = "#####START_SIMULATION";
+constexpr std::string_view subareaStart = "WBNM - START_SUBAREAL_HYDROGRAPHS";
+constexpr std::string_view hydrographStarts[] = {"#####START_HYDROGRAPHS_",
+                                                 "##### START_HYDROGRAPHS_", subareaStart};
+constexpr std::string_view peakStarts[] = {"#####START_PEAK_SUMMARY",
+                                           "##### WBNM - START_PEAK_SUMMARY"};
+
+bool isMarker(std::string_view line) { return line.starts_with('#'); }
+
+template <typename... Keys>
+bool isMarker(std::string_view line, const Keys&... keys) {
+  return isMarker(line) && (strContainsNoCase(line, keys) || ...);
+}
+
+bool isHydrographStart(std::string_view line) {
+  return isMarker(line, hydrographStarts[0], hydrographStarts[1], hydrographStarts[2]);
+}
+
+// Storms are counted from 0 here and from 1 in the markers of older files.
+bool isStormStart(std::string_view line, std::int64_t version, std::size_t storm) {
+  if (version >= simulationMarkers) return isMarker(line, simulationStart);
+  std::string rest;
+  int number = 0;
+  return isMarker(line) && strAfterKeyword(line, stormStart, rest) &&
+         readField(rest.substr(0, rest.find_first_not_of("0123456789")), number) &&
+         static_cast<std::size_t>(number) == storm + 1;
+}
+
+template <typename Test>
+bool findLine(InputLines& lines, std::string_view& line, Test test) {
+  while (lines.next(line))
+    if (test(line)) return true;
+  return false;
+}
+
+// The text behind the key and one more character; all of it when the key isn't there.
+std::string_view textBehind(std::string_view text, std::string_view key) {
+  const std::size_t at = text.find(key);
+  return at == text.npos ? text : columns(text, at + key.size() + 2);
+}
+
+// "2018_v2c" gives 2018203.
+std::int64_t versionNumber(std::string_view text) {
+  text = strTrim(text.substr(0, std::min(text.find('-'), text.find("Beta"))));
+  int year = 0;
+  int minor = 0;
+  const std::size_t underscore = text.find('_');
+  if (!strReadInt(text.substr(0, underscore), year)) return -1;
+  if (underscore == text.npos) return year * 1000LL;
+  text.remove_prefix(underscore + 1);
+  if (text.starts_with('v')) text.remove_prefix(1);
+  const std::size_t letter = text.find_first_of("abcdefgh");
+  strReadInt(text.substr(0, letter), minor);
+  return year * 1000LL + minor * 100 + (letter == text.npos ? 0 : text[letter] - 'a' + 1);
+}
+
+// -99999 without a meta block, -1 when it holds no version.
+std::int64_t readWbnmMetaVersion(InputLines& lines) {
+  std::string_view line;
+  std::int64_t version = -1;
+  if (!findLine(lines, line,
+                [](std::string_view text) { return isMarker(text, "START_META_FILE######"); })) {
+    printLine(
+        "ERROR - START_META_FILE###### not found, possible format error within wbnm out file ");
+    version = noMetaBlock;
+  }
+  while (lines.next(line) && !isMarker(line)) {
+    if (!strContainsNoCase(line, "WBNM Version")) continue;
+    version = versionNumber(strAfter(line, ":"));
+    break;
+  }
+  lines.rewind();
+  return version;
+}
+
+// The storms of a file before 2019, as its storm block tells. -1: it doesn't.
+int wbnncount(InputLines& lines) {
+  std::string_view line;
+  int count = -1;
+  if (!findLine(lines, line,
+                [](std::string_view text) { return isMarker(text, "#####START_STORM_BLOCK"); }))
+    printLine(
+        "ERROR - #####START_STORM_BLOCK not found, possible format error within wbnm out file ");
+  else if (lines.next(line) && !strReadInt(line, count))
+    count = -1;
+  return count;
+}
+
+// The line after a storm's marker holds its duration between "ARI" and "Mins".
+bool collectEventNamesOld(InputLines& lines, std::vector<std::string>& names, int count) {
+  std::string_view line;
+  for (int storm = 0; storm < count; ++storm) {
+    if (!findLine(lines, line,
+                  [&](std::string_view text) {
+                    return isStormStart(text, 0, static_cast<std::size_t>(storm));
+                  }) ||
+        !lines.next(line))
+      return false;
+    names.emplace_back(strTrim(textBehind(line.substr(0, line.find("Mins")), "ARI")));
+  }
+  return true;
+}
+
+// The simulations that hold hydrographs, by the names in their markers. Others are no storms.
+std::vector<std::string> collectEventNamesNew(const HydrologyFile& file, InputLines& lines) {
+  print("Counting events... ");
+  file.logLine("Counting WBNM Events:");
+  std::vector<std::string> names;
+  std::string_view line;
+  std::string name;
+  std::int64_t markerLine = 0;  // of the simulation whose hydrographs are still to come
+  while (lines.next(line)) {
+    if (isMarker(line, simulationStart)) {
+      file.logLine("EVENT LINE FOUND - LINE ", strFromInt(lines.number()), ",: ", strTrim(line));
+      markerLine = lines.number();
+      const std::string_view text = strTrim(textBehind(line, ":")).substr(0, 100);
+      name = strTrim(text.substr(0, text.find('(')));
+    } else if (markerLine > 0 && isHydrographStart(line)) {
+      std::string number;
+      appendFixed(number, markerLine, 12);
+      print(number, " ");
+      names.push_back(name);
+      markerLine = 0;
+      file.logLine("LINE ", strFromInt(lines.number()),
+                   ": Found a hydrograph in event - adding event to count");
+    }
+  }
+  file.logLine("Number of events found: ", strFromInt(static_cast<std::int64_t>(names.size())));
+  if (markerLine > 0 || names.empty())
+    printLine(
+        "ERROR - #####START_HYDROGRAPHS not found, possible format error within wbnm out file ");
+  return names;
+}
+
+std::string hydrographName(std::string_view marker, std::int64_t version) {
+  if (version < simulationMarkers)
+    return std::string(strTrim(columns(marker, hydrographStarts[0].size() + 1)));
+  const std::string_view upTo = marker.substr(0, marker.find(':'));
+  return std::string(strTrim(textBehind(
+      upTo, strContainsNoCase(marker, subareaStart) ? subareaStart : "START_HYDROGRAPHS")));
+}
+
+// Numbers of a data line: the first is the time, the 6th and 7th together the local flow, the 9th
+// the total flow.
+void readHydrograph(HydrologyFile& file, std::string_view marker, SERIES_STORE& store) {
+  file.logLine("HYROGRAPH NO. ", strFromInt(static_cast<std::int64_t>(store.series.size()) + 1),
+               " - LINE ", strFromInt(file.lines.number()), ": ", strTrim(marker));
+  Series series;
+  series.name = hydrographName(marker, file.wbnmVersion);
+  printLine("...Reading WBNM Hydrograph: ", series.name);
+  file.lines.skip(1);  // column headings
+  Times times;
+  std::string_view line;
+  while (file.lines.next(line)) {
+    if (isMarker(line)) {
+      file.lines.stepBack();
+      break;
+    }
+    if (strIsBlank(line)) continue;
+    if (times.size() == 10000)
+      endRunWithMessage("ERROR - Exceeded maximum number of 10000 points in a WBNM time-series.");
+    double time;
+    float others[8];
+    FreeFormatReader reader(line);
+    if (!readNumber(reader, time) || !readNumbers(reader, others)) file.lines.fail();
+    times.push_back(time);
+    series.localValues.push_back(others[4] + others[5]);
+    series.values.push_back(others[7]);
+  }
+  series.times = std::make_shared<Times>(std::move(times));
+  store.series.push_back(std::move(series));
+}
+
+// A name in 12 columns, then numbers of which the 8th is the peak.
+void readPeakSummary(HydrologyFile& file, SERIES_STORE& store) {
+  file.lines.skip(6);  // headings
+  std::string_view line;
+  while (file.lines.next(line)) {
+    if (isMarker(line)) {
+      file.lines.stepBack();
+      break;
+    }
+    if (strIsBlank(line)) continue;
+    float numbers[8];
+    FreeFormatReader reader(columns(line, 13));
+    if (!readNumbers(reader, numbers)) file.lines.fail();
+    store.peaks.raise(columns(line, 1, 12), file.storm, numbers[7]);
+  }
+}
+
+}  // namespace
+
+bool findWbnmStorms(HydrologyFile& file) {
+  file.wbnmVersion = readWbnmMetaVersion(file.lines);
+  const bool marksEvents = file.wbnmVersion >= severalStorms;
+  if (!file.options.multiEvent()) {
+    if (marksEvents) printLine("WBNM 2019 version or later should use -mw switch... exiting");
+    return !marksEvents;
+  }
+  if (file.wbnmVersion == noMetaBlock)
+    endRunWithMessage(joined("ERROR finding #####START_META_FILE in file: ", file.name, " ."));
+  printLine("WBNM out file version: ", strFromInt(file.wbnmVersion));
+  file.eventNames.clear();
+  int count;
+  if (marksEvents) {
+    file.eventNames = collectEventNamesNew(file, file.lines);
+    count = static_cast<int>(file.eventNames.size());
+  } else {
+    count = wbnncount(file.lines);
+    if (count == -1) endRunWithMessage(joined("Issue with Storm Block in file: ", file.name, " ."));
+  }
+  printLine("\nA total of ", strFromInt(count), " storms were identified in the storm block.");
+  if (marksEvents) {
+    printLine("Collecting event names... ");
+    for (const std::string& name : file.eventNames) printLine(name);
+  } else if (!collectEventNamesOld(file.lines, file.eventNames, count)) {
+    endRunWithMessage(joined("Issue with populating event names within: ", file.name, " ."));
+  }
+  printLine(" Multiple event names were read successfully:");
+  if (!marksEvents)
+    for (const std::string& name : file.eventNames)
+      printLine("\nDuration ", name, " mins was identified.");
+  file.lines.rewind();
+  return !file.eventNames.empty();
+}
+
+void readWbnmStorm(HydrologyFile& file, SERIES_STORE& store) {
+  std::string_view line;
+  if (!findLine(file.lines, line, [&](std::string_view text) {
+        return isStormStart(text, file.wbnmVersion, file.storm);
+      }))
+    return;
+  file.logLine("START STORM FOUND - LINE ", strFromInt(file.lines.number()), ": ", strTrim(line));
+  if (!findLine(file.lines, line, isHydrographStart)) return;
+  do {
+    if (isHydrographStart(line)) {
+      readHydrograph(file, line, store);
+    } else if (isMarker(line, peakStarts[0], peakStarts[1])) {
+      readPeakSummary(file, store);
+    } else if (isStormStart(line, file.wbnmVersion, file.storm + 1)) {
+      file.lines.stepBack();
+      break;
+    }
+  } while (file.lines.next(line));
+}
+
+}  // namespace vortan::stormseries

@@ -1,0 +1,24 @@
+// Writes what the readers found: the series of a storm as a table in time, the peaks of a file.
+#pragma once
+
+#include <string>
+
+#include "tools/stormseries/models.h"
+
+namespace vortan::stormseries {
+
+// The local flows go to a table of their own, for WBNM only.
+struct StormOutputs {
+  std::string total;
+  std::string local;
+};
+
+// Changes the series in the store: adds the zeros of -s0 and -e0, and moves values to the rows of
+// the table where a series has times of its own.
+void writeStorm(const HydrologyFile& file, const StormOutputs& outputs, SERIES_STORE& store);
+
+void writePeaks(const HydrologyFile& file, const PeakTable& peaks);
+// Which file of a group gave each peak.
+void writePeakSources(const HydrologyFile& file, const PeakTable& peaks);
+
+}  // namespace vortan::stormseries

@@ -1,0 +1,21 @@
+// The flows of an XP/SWMM interface file as series.
+#include "common/gis/exits.h"
+#include "host/console.h"
+#include "tools/stormseries/interface_file.h"
+#include "tools/stormseries/models.h"
+
+namespace vortan::stormseries {
+
+void readXpInterface(HydrologyFile& file, SERIES_STORE& store) {
+  printLine("...Reading XP Interface Hydrographs");
+  InterfaceFile results = readInterfaceFile(file.name);
+  printLine("...Finished Extracting Data");
+  checkLimit(results.locationIds.size(), file.model.seriesLimit);
+  if (results.times.empty()) endRunWithMessage("ERROR - Reading XP interface file.");
+  for (double& time : results.times) time /= 60;  // seconds to minutes
+  const auto times = std::make_shared<Times>(std::move(results.times));
+  for (std::size_t i = 0; i < results.locationIds.size(); ++i)
+    store.series.push_back({results.locationIds[i], times, std::move(results.flows[i]), {}});
+}
+
+}  // namespace vortan::stormseries

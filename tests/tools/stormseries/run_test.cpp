@@ -1,0 +1,131 @@
+// The command line, the choice of inputs and the end of a run.
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "tools/stormseries/support.h"
+
+namespace vortan::test {
+namespace {
+
+const std::string someRows = "A\n1 2 3\n";
+
+TEST(Stormseries, ShowsItsUsage) {
+  TemporaryFolder folder;
+  const ProgramResult run = runIn(folder, "stormseries", {});
+  EXPECT_EQ(run.status, 0);
+  EXPECT_TRUE(run.printed("\nBuild: 2027.0.0\n\n"));
+  EXPECT_TRUE(run.printed("\n Options:\n\n     -kavel  KAVEL fixed field formatted files.\n"));
+  EXPECT_TRUE(folder.names().empty());
+}
+
+TEST(Stormseries, RefusesWhatCannotWork) {
+  const struct {
+    std::vector<std::string> arguments;
+    std::string message;
+  } cases[] = {
+      {{"-rafts", "-mr", "e.txt", "a.txt", "b.txt"},
+       "ERROR - Multiple input filename via wildcard not currently supported with the -mr switch "
+       "enabled\n \n"},
+      {{"-mr", "e.txt", "a.txt"}, "ERROR - -mr switch compatible with RAFTS results only."},
+      {{"-mw", "-rafts", "a.txt"}, "ERROR - -mw switch compatible with WBNM results only."},
+      {{"-rows", "-dt", "a.txt"}, "ERROR - Reading argument value: -dt\n"},
+      {{"-rows", "-COLtwo", "a.txt"}, "ERROR - Reading argument value: -COLtwo\n"},
+      {{"-rows", "-mw", "a.txt"},
+       "Multiple event reads are currently supported for RAFTS and WBNM ouputs only."},
+      {{"-ts2", "a.txt"}, "Output Format not supported for WBNM format or multiple event switch."},
+      {{"-rafts", "-mr", "-csv", "a.txt"}, "ERROR - File -csv does not exist."},
+  };
+  for (const auto& refused : cases) {
+    TemporaryFolder folder;
+    folder.write("a.txt", someRows);
+    folder.write("b.txt", someRows);
+    folder.write("e.txt", "one\n");
+    const ProgramResult run = runIn(folder, "stormseries", refused.arguments);
+    EXPECT_EQ(run.status, 1) << refused.message;
+    EXPECT_TRUE(run.printed(refused.message)) << run.output;
+  }
+}
+
+TEST(Stormseries, ConvertsWhatItCanAndNamesTheRest) {
+  TemporaryFolder folder;
+  folder.write("a.txt", someRows);
+  folder.write("b.txt", "no numbers\n");
+  folder.write("C.DAT", someRows);
+  const ProgramResult run =
+      runIn(folder, "stormseries", {"/rows", "none.txt", "*.txt", "-xyz", "c.dat", "a.txt"});
+  EXPECT_EQ(run.status, 1);
+  EXPECT_TRUE(run.printed("Found 4 input files\n")) << run.output;
+  EXPECT_TRUE(
+      run.printed("\nERROR - Not all inputs were converted:\n"
+                  "  none.txt: no such file\n"
+                  "  b.txt: no time series found\n"))
+      << run.output;
+  EXPECT_FALSE(run.printed("Finished."));
+  const std::string table = tableOf(folder, "a.txt.ts1");
+  EXPECT_EQ(table,
+            "         1,         3\n"
+            "Start_Index ,           1\n"
+            "End_Index   ,           3\n"
+            "Time (min)  ,A\n"
+            "        1.00,       1.000\n"
+            "        2.00,       2.000\n"
+            "        3.00,       3.000\n");
+  EXPECT_EQ(tableOf(folder, "C.DAT.ts1"), table);
+  EXPECT_EQ(tableOf(folder, "a.txt_2.ts1"), table) << "named twice";
+  EXPECT_EQ(tableOf(folder, "b.txt.ts1"),
+            "         0,         0\nStart_Index \nEnd_Index   \nTime (min)  \n");
+}
+
+TEST(Stormseries, EndsWithStatusZeroAlsoWhenItWaitsForEnter) {
+  TemporaryFolder folder;
+  folder.write("a.txt", someRows);
+  const ProgramResult run = runIn(folder, "stormseries", {"-rows", "a.txt"}, "\n");
+  EXPECT_EQ(run.status, 0);
+  EXPECT_TRUE(run.printed("\n Finished.\n"));
+  EXPECT_TRUE(run.printed("Press Enter to Close"));
+}
+
+TEST(Stormseries, KeepsAnOlderTableWhenTheInputIsBroken) {
+  TemporaryFolder folder;
+  folder.write("a.dat", "QT  One      2\n         1         2\n         x         2\n");
+  folder.write("a.dat.ts1", "precious");
+  const ProgramResult run = runIn(folder, "stormseries", {"-b", "-kavel", "a.dat"});
+  EXPECT_EQ(run.status, 1);
+  EXPECT_TRUE(run.printed("ERROR - Reading input file at line           3\n")) << run.output;
+  EXPECT_EQ(folder.read("a.dat.ts1"), "precious");
+}
+
+// Cut off and with a few bytes changed, no text file does more than end the run.
+TEST(Stormseries, SurvivesDamagedFiles) {
+  const struct {
+    std::string model, text;
+  } cases[] = {
+      {"-urbs",
+       "DATA PARAMETERS : Locations = 2 Values = 2\n------------\nA        B\nCalc Recd Recd\n"
+       "0 1 2\n1 3 4\n"},
+      {"-rorb", "Hydrograph summary\n  Inc  Time     Hyd001    Hyd002\n1 0 1 2\n2 1 3 4\n"},
+      {"-kavel", "QT  One      2\n         1         2\n         1         2\n"},
+      {"-rafts", "    1    1    2         5.000\n         1Name\n 1.0        2.0\n"},
+      {"-wbnm",
+       "#####START_META_FILE######\nWBNM Version : 2017_v1a\n#####START_SIMULATION::1\n"
+       "#####START_HYDROGRAPHS_A:\nheadings\n0 1 2 3 4 5 6 7 8\n5 1 2 3 4 5 6 7 8\n"
+       "#####START_PEAK_SUMMARY\n1\n2\n3\n4\n5\n6\nA           1 2 3 4 5 6 7 8\n"},
+  };
+  std::minstd_rand random(3);
+  for (const auto& input : cases) {
+    for (int i = 0; i < 12; ++i) {
+      std::string damaged = input.text;
+      for (int k = 0; k < 2; ++k) damaged[random() % damaged.size()] = static_cast<char>(random());
+      damaged.resize(damaged.size() / 2 + random() % (damaged.size() / 2 + 1));
+      TemporaryFolder folder;
+      folder.write("x.txt", damaged);
+      const ProgramResult run = runIn(folder, "stormseries", {"-b", input.model, "x.txt"});
+      EXPECT_LE(run.status, 1) << damaged;
+      EXPECT_FALSE(run.errors.find("Sanitizer") != std::string::npos) << damaged << run.errors;
+    }
+  }
+}
+
+}  // namespace
+}  // namespace vortan::test

@@ -1,0 +1,114 @@
+// The models that print tables: URBS and RORB.
+#include <gtest/gtest.h>
+
+#include "tools/stormseries/support.h"
+
+namespace vortan::test {
+namespace {
+
+TEST(Urbs, ReadsEveryRow) {
+  TemporaryFolder folder;
+  folder.write("run.q",
+               "URBS run\r\n"
+               "DATA PARAMETERS : Locations = 2  Values=3\r\n"
+               "---------------------------\r\n"
+               "          Creek    Outlet\r\n"
+               "   0.00    1.000    2.000\r\n"
+               "   0.25    3.500    4.000\r\n"
+               "   0.50    0.125    9.999\r\n");
+  const ProgramResult run = runIn(folder, "stormseries", {"-b", "-urbs", "-csv", "run.q"});
+  EXPECT_EQ(run.status, 0) << run.output;
+  EXPECT_EQ(folder.read("run.q.csv"),
+            "Time (hr)   ,Creek,Outlet\n"
+            "      0.0000,       1.000,       2.000\n"
+            "      0.2500,       3.500,       4.000\n"
+            "      0.5000,       0.125,       9.999\n");
+  EXPECT_EQ(folder.read("run_peak_Q.q.csv"),
+            "\"ID\",\"Q Peak\"\n"
+            "\"Creek\",           3.500\n"
+            "\"Outlet\",           9.999\n");
+}
+
+TEST(Urbs, ReadsDatesAndRecordedFlows) {
+  TemporaryFolder folder;
+  const std::string margin(25, ' ');
+  folder.write("flood.q", "DATA PARAMETERS : Locations= 1 Values = 3\n------------\n" + margin +
+                              "     Weir     Weir\n" + margin + "     Calc     Recd\n" + margin +
+                              "  Catchment 12.5\n"
+                              "Thu Dec 31 1998 23:30        1.000    2.000\n"
+                              "Fri jan 01 1999 00:00        3.000    4.000\n"
+                              "Fri Jan 01 1999 00:30        5.000    6.000\n");
+  const ProgramResult run = runIn(folder, "stormseries", {"-b", "-urbs", "-date", "flood.q"});
+  EXPECT_EQ(run.status, 0) << run.output;
+  EXPECT_EQ(tableOf(folder, "flood.q.ts1"),
+            "         2,         3\n"
+            "Start_Index ,           1,           1\n"
+            "End_Index   ,           3,           3\n"
+            "Time (min)  ,Weir,Weir - Recd\n"
+            "        0.00,       1.000,       2.000\n"
+            "       30.00,       3.000,       4.000\n"
+            "       60.00,       5.000,       6.000\n");
+}
+
+std::string rorbTable(const std::string& header, const std::vector<std::string>& rows) {
+  std::string text = "  Inc  Time " + header + "\n";
+  for (std::size_t i = 0; i < rows.size(); ++i)
+    text += std::to_string(i + 1) + "  " + rows[i] + "\n";
+  return text;
+}
+
+TEST(Rorb, JoinsItsTablesAndFindsTheTimeStep) {
+  TemporaryFolder folder;
+  folder.write("a.out",
+               "title\n Hydrograph summary\n sites\n" +
+                   rorbTable("    Hyd001    Hyd002", {"0.00 1 2", "0.08 3 4", "0.17 5 6"}) +
+                   rorbTable("    Hyd003", {"0.00 7", "0.08 8", "0.17 9"}) + "end\n");
+  const ProgramResult run = runIn(folder, "stormseries", {"-b", "-rorb", "-s0", "-e0", "a.out"});
+  EXPECT_EQ(run.status, 0) << run.output;
+  EXPECT_TRUE(
+      run.printed("WARNING: Timestep in output calculated as 4.8000 minutes and has been "
+                  "changed to 5.0000 minutes. If this is not correct please use -dt flag"))
+      << run.output;
+  EXPECT_EQ(tableOf(folder, "a.out.ts1"),
+            "! Zero flow added at beginning of hydrographs\n"
+            "! Zero flow added at end of hydrographs\n"
+            "         3,         5\n"
+            "Start_Index ,           1,           1,           1\n"
+            "End_Index   ,           5,           5,           5\n"
+            "Time (min)  ,Hyd001,Hyd002,Hyd003\n"
+            "       -5.00,       0.000,       0.000,       0.000\n"
+            "        0.00,       1.000,       2.000,       7.000\n"
+            "        5.00,       3.000,       4.000,       8.000\n"
+            "       10.00,       5.000,       6.000,       9.000\n"
+            "       15.00,       0.000,       0.000,       0.000\n");
+}
+
+TEST(Rorb, TakesAnUnusualStepOverTheWholeSeries) {
+  // Hours with two decimals for steps of 1 and 6 minutes; the second has no rounding to mend.
+  const struct {
+    std::vector<std::string> hours;
+    std::vector<std::string> arguments;
+    std::string lastTime;
+    bool warns;
+  } cases[] = {
+      {{"0.00", "0.02", "0.03", "0.05", "0.07", "0.08", "0.10"}, {}, "        6.00", true},
+      {{"0.00", "0.10", "0.20", "0.30"}, {}, "       18.00", false},
+      {{"0.00", "0.08", "0.17"}, {"-dt7.5"}, "       15.00", false},
+  };
+  for (const auto& step : cases) {
+    TemporaryFolder folder;
+    std::vector<std::string> rows;
+    for (const std::string& hour : step.hours) rows.push_back(hour + " 1.5");
+    folder.write("a.out", "Hydrograph summary\n" + rorbTable("    Hyd0001", rows));
+    std::vector<std::string> arguments = {"-b", "-rorb", "a.out"};
+    arguments.insert(arguments.end(), step.arguments.begin(), step.arguments.end());
+    const ProgramResult run = runIn(folder, "stormseries", arguments);
+    EXPECT_EQ(run.status, 0);
+    EXPECT_EQ(run.printed("WARNING"), step.warns) << run.output;
+    EXPECT_TRUE(folder.read("a.out.ts1").ends_with("\n" + step.lastTime + ",       1.500\n"))
+        << folder.read("a.out.ts1");
+  }
+}
+
+}  // namespace
+}  // namespace vortan::test

@@ -1,0 +1,143 @@
+#include <gtest/gtest.h>
+
+#include "tools/stormseries/support.h"
+
+namespace vortan::test {
+namespace {
+
+const std::string metaBlock =
+    "#####START_META_FILE######\n"
+    "WBNM Version : 2017_v2b - built in June\n"
+    "#####END_META_FILE######\n";
+
+// Times every 5 minutes; local flow 6th + 7th, total flow 9th number.
+const std::string rowsOfA =
+    "  Time c2 c3 c4 c5 c6 c7 c8 c9\n"
+    "  0.00 9 9 9 9 0.100 0.200 9 1.000\n"
+    "  5.00 9 9 9 9 0.500 0.250 9 2.500\n";
+const std::string rowsOfB =
+    "  Time c2 c3 c4 c5 c6 c7 c8 c9\n"
+    "  0.00 9 9 9 9 1.000 1.000 9 4.000\n"
+    "  5.00 9 9 9 9 0.000 0.125 9 12.345\n";
+
+std::string peakSummary(const std::string& rows) {
+  return "#####START_PEAK_SUMMARY\n1\n2\n3\n4\n5\n6\n" + rows;
+}
+
+std::string singleStorm(const std::string& peaks) {
+  return metaBlock + "#####START_SIMULATION:: 60 min\n#####START_HYDROGRAPHS_A: flows\n" + rowsOfA +
+         "#####START_HYDROGRAPHS_B: flows\n" + rowsOfB + peakSummary(peaks);
+}
+
+TEST(Wbnm, WritesTotalAndLocalFlowsOfEverySubarea) {
+  TemporaryFolder folder;
+  // Each block ends where the next begins, and the last one where the file does.
+  folder.write("Q100_Meta.out", singleStorm("A           1 2 3 4 5 6 7 2.5\n"
+                                            "B           1 2 3 4 5 6 7 12.345"));
+  const ProgramResult run = runIn(folder, "stormseries", {"-b", "-wbnm", "Q100_Meta.out"});
+  EXPECT_EQ(run.status, 0) << run.output;
+  EXPECT_EQ(tableOf(folder, "Q100_Meta_tot.ts1"),
+            "         2,         2\n"
+            "Start_Index ,           1,           1\n"
+            "End_Index   ,           2,           2\n"
+            "Time (min)  ,A,B\n"
+            "        0.00,       1.000,       4.000\n"
+            "        5.00,       2.500,      12.345\n");
+  EXPECT_EQ(folder.read("Q100_Meta_loc.ts1"),
+            "! File created from: Q100_Meta.out\n"
+            "         2,         2\n"
+            "Start_Index ,           1,           1\n"
+            "End_Index   ,           2,           2\n"
+            "Time (min)  ,A,B\n"
+            "        0.00,       0.300,       2.000\n"
+            "        5.00,       0.750,       0.125\n");
+  EXPECT_EQ(folder.read("Q100_Meta_peak_Q.out.csv"),
+            "\"ID\",\"Q Peak\"\n"
+            "\"A\",           2.500\n"
+            "\"B\",          12.345\n");
+}
+
+TEST(Wbnm, KeepsThePeaksOfAGroupByName) {
+  TemporaryFolder folder;
+  folder.write("100yr_a.out", singleStorm("A           1 2 3 4 5 6 7 10\n"
+                                          "B           1 2 3 4 5 6 7 200\n"));
+  folder.write("100yr_b.out", singleStorm("B           1 2 3 4 5 6 7 150\n"
+                                          "C           1 2 3 4 5 6 7 3\n"
+                                          "A           1 2 3 4 5 6 7 11\n"));
+  EXPECT_EQ(runIn(folder, "stormseries", {"-b", "100yr*.out"}).status, 0);
+  EXPECT_EQ(folder.read("100yr_b_peak_Q.out.csv"),
+            "\"ID\",\"Q Peak\"\n"
+            "\"B\",         200.000\n"
+            "\"C\",           3.000\n"
+            "\"A\",          11.000\n");
+  EXPECT_EQ(folder.read("100yr_b_peak_F.out.csv"),
+            "\"ID\",\"File\"\n"
+            "\"B\",\"100yr_a\"\n"
+            "\"C\",\"100yr_b\"\n"
+            "\"A\",\"100yr_b\"\n");
+}
+
+std::string simulation(const std::string& name, const std::string& flow) {
+  return "#####START_SIMULATION:: " + name +
+         "\n"
+         "##### WBNM - START_SUBAREAL_HYDROGRAPHS Upper, east : flows\nheadings\n"
+         "0 0 0 0 0 0 0 0 0\n10 0 0 0 0 0 0 0 " +
+         flow + "\n#####END_HYDROGRAPHS\n" +
+         peakSummary("Upper, east 1 2 3 4 5 6 7 " + flow + "\n") + "#####END\n";
+}
+
+TEST(Wbnm, WritesEachStormOfAFileSince2019) {
+  const std::string text = "#####START_META_FILE######\nWBNM Version : 2019_1Beta\n#####END\n" +
+                           simulation("30 (1 in 100)", "7") +
+                           "#####START_SIMULATION:: failed\nno results\n" +
+                           simulation("60/a", "8") + simulation("60/a", "9");
+  TemporaryFolder folder;
+  folder.write("all.out", text);
+
+  const ProgramResult refused = runIn(folder, "stormseries", {"-b", "all.out"});
+  EXPECT_EQ(refused.status, 1);
+  EXPECT_TRUE(refused.printed("WBNM 2019 version or later should use -mw switch... exiting"));
+  EXPECT_FALSE(refused.printed("Finished."));
+
+  const ProgramResult run = runIn(folder, "stormseries", {"-b", "-mw", "-csv", "all.out"});
+  EXPECT_EQ(run.status, 0) << run.output;
+  const auto table = [](const std::string& flow) {
+    return "Time (hr)   ,Upper  east\n      0.0000,       0.000\n      0.1667,       " + flow +
+           ".000\n";
+  };
+  EXPECT_EQ(folder.read("all_30min_tot.csv"), table("7"));
+  EXPECT_EQ(folder.read("all_60_amin_tot.csv"), table("8"));
+  EXPECT_EQ(folder.read("all_60_amin_tot_2.csv"), table("9")) << "two storms of one name";
+  EXPECT_EQ(folder.read("all_peak_Q.out.csv"),
+            "Time (hr)   ,30,60/a,60/a\n"
+            "\"Upper, east\",           7.000,           8.000,           9.000\n");
+}
+
+TEST(Wbnm, ReadsStormsThatOlderFilesNumber) {
+  const auto storm = [](const std::string& number, const std::string& flow) {
+    return "#####START_STORM#" + number + "\n100 year ARI " + number +
+           "5Mins storm\n"
+           "#####START_HYDROGRAPHS_Sub 1\nheadings\n"
+           "0 0 0 0 0 0 0 0 0\n10 0 0 0 0 0 0 0 " +
+           flow + "\n";
+  };
+  const std::string text =
+      "#####START_META_FILE######\nWBNM Version : 2014_a\n#####START_STORM_BLOCK\n 2\n#####END\n" +
+      storm("1", "7") + storm("2", "8");
+  TemporaryFolder folder;
+  folder.write("old.out", text);
+  EXPECT_EQ(runIn(folder, "stormseries", {"-b", "old.out"}).status, 0);
+  EXPECT_EQ(tableOf(folder, "old_tot.ts1"),
+            "         1,         2\n"
+            "Start_Index ,           1\n"
+            "End_Index   ,           2\n"
+            "Time (min)  ,Sub 1\n"
+            "        0.00,       0.000\n"
+            "       10.00,       7.000\n");
+  EXPECT_EQ(runIn(folder, "stormseries", {"-b", "-mw", "old.out"}).status, 0);
+  EXPECT_TRUE(folder.has("old_15min_tot.ts1"));
+  EXPECT_TRUE(folder.read("old_25min_tot.ts1").ends_with("\n       10.00,       8.000\n"));
+}
+
+}  // namespace
+}  // namespace vortan::test
