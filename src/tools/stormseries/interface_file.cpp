@@ -97,7 +97,7 @@ struct Header {
   bool singleRecords() const { return area > 0 || isRafts; }
 };
 
-Header readHeader(ItemReader& items) {
+Header readInterfaceHeader(ItemReader& items) {
   Header header;
   items.begin(4);
   items.text(80);
@@ -128,6 +128,16 @@ bool interfaceHeaderPlausible(const Header& header) {
          header.area <= 2e30f && (header.area == 0 || std::abs(header.area) >= smallest);
 }
 
+// Null when the header makes sense in no layout.
+const Layout* detectInterfaceLayout(std::string_view bytes) {
+  for (const Layout& layout : layouts) {
+    ItemReader items(bytes, layout);
+    const Header header = readInterfaceHeader(items);
+    if (items.good() && interfaceHeaderPlausible(header)) return &layout;
+  }
+  return nullptr;
+}
+
 std::vector<std::string> readLocationIds(ItemReader& items, const Header& header,
                                          const Layout& layout) {
   std::vector<std::string> ids;
@@ -140,7 +150,7 @@ std::vector<std::string> readLocationIds(ItemReader& items, const Header& header
 }
 
 // Names, units and codes of the pollutants, and the flow factor.
-void passDefinitions(ItemReader& items, const Header& header) {
+void readInterfaceDefinitions(ItemReader& items, const Header& header) {
   const auto pollutants = static_cast<std::size_t>(header.pollutantCount);
   if (pollutants > 0) {
     for (const std::size_t size : {16, 16, 4}) {
@@ -220,9 +230,9 @@ class StepReader {
 InterfaceFile decode(std::string_view bytes, const Layout& layout) {
   InterfaceFile file;
   ItemReader items(bytes, layout);
-  const Header header = readHeader(items);
+  const Header header = readInterfaceHeader(items);
   file.locationIds = readLocationIds(items, header, layout);
-  passDefinitions(items, header);
+  readInterfaceDefinitions(items, header);
   file.locationIds.resize(static_cast<std::size_t>(header.locationCount));
   Columns flows(file.locationIds.size());
   StepReader steps(items, header, layout);
@@ -247,12 +257,8 @@ std::string readWhole(std::string_view name) {
 
 InterfaceFile readInterfaceFile(std::string_view name) {
   const std::string bytes = readWhole(name);
-  for (const Layout& layout : layouts) {
-    ItemReader items(bytes, layout);
-    const Header header = readHeader(items);
-    if (items.good() && interfaceHeaderPlausible(header)) return decode(bytes, layout);
-  }
-  return {};
+  const Layout* layout = detectInterfaceLayout(bytes);
+  return layout ? decode(bytes, *layout) : InterfaceFile();
 }
 
 }  // namespace vortan::stormseries

@@ -1,7 +1,6 @@
 // RAFTS .loc and .tot files: for each storm a header line, then for each subcatchment a line with
 // its name and the values, 5 to a line in fields of one width.
 #include <algorithm>
-#include <optional>
 
 #include "common/files/paths.h"
 #include "common/files/registry.h"
@@ -20,16 +19,11 @@ std::int64_t valueLines(const RaftsStorm& storm) {
   return (static_cast<std::int64_t>(storm.increments) + valuesPerLine - 1) / valuesPerLine;
 }
 
-// Nothing when the line is no storm header.
-std::optional<RaftsStorm> stormHeader(std::string_view line) {
-  RaftsStorm storm;
-  if (!readField(columns(line, 1, 5), storm.number) ||
-      !readField(columns(line, 6, 5), storm.subcatchments) ||
-      !readField(columns(line, 11, 5), storm.increments) ||
-      !readField(columns(line, 16, 15), storm.increment) || storm.number <= 0 ||
-      storm.subcatchments <= 0 || storm.increments <= 0 || !(storm.increment > 0))
-    return std::nullopt;
-  return storm;
+bool isRaftsStormHeader(std::string_view line, RaftsStorm& storm) {
+  return readField(columns(line, 1, 5), storm.number) && storm.number > 0 &&
+         readField(columns(line, 6, 5), storm.subcatchments) && storm.subcatchments > 0 &&
+         readField(columns(line, 11, 5), storm.increments) && storm.increments > 0 &&
+         readField(columns(line, 16, 15), storm.increment) && storm.increment > 0;
 }
 
 // Passes blank lines. False at the end of the file.
@@ -40,9 +34,9 @@ bool findText(InputLines& lines, std::string_view& line) {
 }
 
 RaftsStorm readHeader(InputLines& lines, std::string_view line) {
-  const std::optional<RaftsStorm> storm = stormHeader(line);
-  if (!storm) lines.fail();
-  return *storm;
+  RaftsStorm storm;
+  if (!isRaftsStormHeader(line, storm)) lines.fail();
+  return storm;
 }
 
 std::vector<RaftsStorm> readRaftsStormInfo(InputLines& lines) {
@@ -152,10 +146,11 @@ void readRaftsStorm(HydrologyFile& file, SERIES_STORE& store) {
   std::string_view line;
   if (!findText(file.lines, line)) return;
   const RaftsStorm storm = readHeader(file.lines, line);
+  RaftsStorm nextStorm;
   const auto times = timesOf(storm);
   for (int read = 0; (!several || read < storm.subcatchments) && findNameLine(file.lines, line);
        ++read) {
-    if (!several && stormHeader(line))
+    if (!several && isRaftsStormHeader(line, nextStorm))
       endRunWithMessage("ERROR - Multiple RAFTS events detected; use -mr with an event-name file.");
     Series series = readHydrograph(file.lines, line, storm.increments);
     series.times = times;

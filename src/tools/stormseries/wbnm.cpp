@@ -93,7 +93,7 @@ std::int64_t readWbnmMetaVersion(InputLines& lines) {
 }
 
 // The storms of a file before 2019, as its storm block tells. -1: it doesn't.
-int wbnncount(InputLines& lines) {
+int wnbncount(InputLines& lines) {
   std::string_view line;
   int count = -1;
   if (!findLine(lines, line,
@@ -225,13 +225,15 @@ bool findWbnmStorms(HydrologyFile& file) {
     file.eventNames = collectEventNamesNew(file, file.lines);
     count = static_cast<int>(file.eventNames.size());
   } else {
-    count = wbnncount(file.lines);
+    count = wnbncount(file.lines);
     if (count == -1) endRunWithMessage(joined("Issue with Storm Block in file: ", file.name, " ."));
   }
   printLine("\nA total of ", strFromInt(count), " storms were identified in the storm block.");
   if (marksEvents) {
     printLine("Collecting event names... ");
+    file.logLine("Collecting event names:");
     for (const std::string& name : file.eventNames) printLine(name);
+    file.logLine("Finished collecting event names");
   } else if (!collectEventNamesOld(file.lines, file.eventNames, count)) {
     endRunWithMessage(joined("Issue with populating event names within: ", file.name, " ."));
   }
