@@ -26,7 +26,8 @@ if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
   target_compile_options(vortan_settings INTERFACE -Wno-restrict)
 endif()
 if(VORTAN_SANITIZE)
-  target_compile_options(vortan_settings INTERFACE
+  # The checks that the sanitizers add confuse GCC 12's search for uninitialised values.
+  target_compile_options(vortan_settings INTERFACE -Wno-maybe-uninitialized
     -fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer)
   target_link_options(vortan_settings INTERFACE -fsanitize=address,undefined)
 endif()

@@ -218,7 +218,7 @@ Outcome openOutput(FileUnit& file, int unit, std::string& name, const Mode& mode
   }
   std::string target = name;
   if (entexRegistry().redirectOutputs) ENTEX_COPY_DESTINATION(target);
-  if (const int other = openUnit(target, true); other != 0 && mode.access != Access::append) {
+  if (const int other = openUnit(target, true); other != 0 && mode.access == Access::replace) {
     return askToCloseOther(other, name, label);
   }
   entexRegistry().lastOutputName = target;

@@ -16,10 +16,6 @@ struct Person {
 
 struct Nobody : Person {
   Reply ask(const Question& question, std::string&) const override {
-    if (question.kind == Question::Kind::notice) {
-      announce(question.nobody);
-      return Reply::yes;
-    }
     announceLoudly(question.nobody);
     throw RunEnd{1};
   }
@@ -30,7 +26,7 @@ struct AtConsole : Person {
     using Kind = Question::Kind;
     print(question.console);
     const bool answered = consoleReadLine(text);
-    if (question.kind == Kind::notice || question.kind == Kind::pause) return Reply::yes;
+    if (question.kind == Kind::pause) return Reply::yes;
     if (!answered) {
       printLine("\n\nNo answer: the input has ended.");
       return Nobody().ask(question, text);

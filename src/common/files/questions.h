@@ -12,8 +12,7 @@ namespace vortan {
 
 struct Question {
   enum class Kind {
-    notice,   // waits for Enter and needs no answer
-    pause,    // the same, but nobody there ends the run
+    pause,    // waits for Enter; the end of input counts as Enter
     retry,    // Enter tries again
     yesOrNo,  // a letter
     text,     // a line

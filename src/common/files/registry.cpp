@@ -63,7 +63,7 @@ Entry& slotEntry(int slot) { return units().entries[static_cast<std::size_t>(slo
     announceLoudly(text);
   }
   if (entexRegistry().messageBoxMode || !entexRegistry().noConsoleMode) {
-    ask({Question::Kind::notice, "\nPress Enter to Close\n", "", text});
+    ask({Question::Kind::pause, "\nPress Enter to Close\n", "", text});
   }
   throw RunEnd{1};
 }

@@ -9,6 +9,7 @@
 #include "common/files/questions.h"
 #include "common/files/registry.h"
 #include "common/gis/exits.h"
+#include "common/messages/messages.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -34,9 +35,9 @@ int statusOf(const Routine& routine) {
   } catch (const RunEnd& end) {
     return end.status;
   } catch (const std::bad_alloc&) {
-    printLine("ERROR - Could not allocate enough memory (RAM).");
+    msgWrite(1, "ERROR - Could not allocate enough memory (RAM).");
   } catch (const std::exception& problem) {
-    printLine("ERROR - ", problem.what());
+    msgWrite(1, joined("ERROR - ", problem.what()));
   }
   return 1;
 }
@@ -69,19 +70,21 @@ int runProgram(int argc, char** argv, void (*run)(const Arguments& arguments)) {
 void ENTEX_EXITS() {
   const ENTEX_UNIT_REGISTRY& registry = entexRegistry();
   int status = registry.useStoredExitStatus ? registry.exitStatus : 0;
-  const std::string_view silentEnd = "\nPROCESS EXITING WITHOUT PROMPT\n";
-  const bool prompts = registry.exitPrompt;
-  if (!prompts) noteInLog(silentEnd);
+  const bool nobodyIsThere = registry.noConsoleMode && !registry.messageBoxMode;
+  const std::string_view lastWords = !registry.exitPrompt ? "\nPROCESS EXITING WITHOUT PROMPT\n"
+                                     : nobodyIsThere      ? "\nPremature exit."
+                                                          : "";
+  if (!lastWords.empty()) noteInLog(lastWords);
   if (!registry.keepFilesAtExit) {
     const OutputsGivenUp failed(status != 0);
     if (!closeOpenFiles() && status == 0) status = 1;
   }
-  if (prompts) {
-    ask({Question::Kind::notice, "\nPress Enter to Close\n", "\nPremature exit.",
+  if (lastWords.empty()) {
+    ask({Question::Kind::pause, "\nPress Enter to Close\n", "",
          joined("Premature Exit of ", registry.programName, " Simulation ", registry.simulationName,
                 "\n\nPress OK to Close Simulation Window")});
   } else {
-    printLine(silentEnd);
+    printLine(lastWords);
   }
   if (status != 0) ENTEX_SET_HOST_STATUS(-66871011);
   throw RunEnd{status};
