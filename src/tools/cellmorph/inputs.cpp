@@ -37,7 +37,8 @@ Grid readGrid(const std::string& name, const ReadSteps& steps) {
   if (steps.matching && steps.sameNoData) checkNoData(*steps.matching, grid);
   for (const std::string_view text : steps.memoryFor) printMemory(grid, text);
   grid.values.resize(static_cast<std::size_t>(grid.cellCount()));
-  if (!steps.announcement.empty()) printLine("\n", steps.announcement, name);
+  if (!steps.announcement.empty())
+    printLine("\n", steps.announcement, steps.announcement.ends_with(": ") ? name : "");
   gridReadAsArray(id, grid.values);
   gridCloseLayer(id);
   if (steps.matching) {

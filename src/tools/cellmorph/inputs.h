@@ -12,7 +12,7 @@ namespace vortan::cellmorph {
 struct ReadSteps {
   // Lines "Allocating <n>Kb memory for <text>...", shown once the grid's size is known.
   std::vector<std::string_view> memoryFor = {};
-  // Shown with the grid's name before its values are read: "Reading: ".
+  // Shown before the grid's values are read, with its name behind a colon: "Reading: ".
   std::string_view announcement = {};
   // The grid must have the same rows, columns, origin and cell size as this one, and its cells
   // without data take this one's no-data value.

@@ -20,14 +20,14 @@ constexpr Entry entries[] = {
     {Operation::convertLayers, convertLayers},  // -conv-gis
     {Operation::convert, convertGrids},         // -conv
     {Operation::difference, difference},        // -dif
-    {Operation::count, nullptr},                // -count, also with -cd
+    {Operation::count, countWetCells},          // -count, also with -cd
     {Operation::cutOff, cutOff},                // -cd
     {Operation::transform, transform},          // -trans_m, -trans_c
-    {Operation::floodExtent, nullptr},          // -fe
-    {Operation::fuzzy, nullptr},                // -fuzzy
-    {Operation::resize, nullptr},               // -resize
-    {Operation::classify, nullptr},             // -classify
-    {Operation::histogram, nullptr},            // -histogram
+    {Operation::floodExtent, floodExtent},      // -fe
+    {Operation::fuzzy, fuzzyMap},               // -fuzzy
+    {Operation::resize, resize},                // -resize
+    {Operation::classify, classify},            // -classify
+    {Operation::histogram, histogram},          // -histogram
     {Operation::calibration, nullptr},          // -cp
     {Operation::longProfile, nullptr},          // -lp
     {Operation::breaklines, nullptr},           // -brkline
@@ -35,8 +35,8 @@ constexpr Entry entries[] = {
     {Operation::crossSections, nullptr},        // -xs
     {Operation::channels, nullptr},             // -egc
     {Operation::nodalAreas, nullptr},           // -na
-    {Operation::multiply, nullptr},             // -multiply
-    {Operation::points, nullptr},               // -xyz
+    {Operation::multiply, multiply},            // -multiply
+    {Operation::points, gridPoints},            // -xyz
     {Operation::trim, nullptr},                 // -trim
     {Operation::damages, nullptr},              // -damages
     {Operation::rainfall, nullptr},             // -rf

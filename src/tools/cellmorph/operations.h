@@ -6,9 +6,17 @@
 
 namespace vortan::cellmorph {
 
+void classify(const Settings& settings);
 void convertGrids(const Settings& settings);
+void countWetCells(const Settings& settings);  // -count
 void cutOff(const Settings& settings);
 void difference(const Settings& settings);
+void floodExtent(const Settings& settings);  // -fe
+void fuzzyMap(const Settings& settings);
+void gridPoints(const Settings& settings);  // -xyz
+void histogram(const Settings& settings);
+void multiply(const Settings& settings);
+void resize(const Settings& settings);
 void extremes(const Settings& settings);  // -max and -min
 void transform(const Settings& settings);
 

@@ -1,0 +1,64 @@
+#include "tools/cellmorph/classes.h"
+
+#include <algorithm>
+
+#include "common/files/registry.h"
+#include "common/gis/exits.h"
+#include "common/messages/control_lines.h"
+#include "common/text/free_format.h"
+#include "common/text/numbers.h"
+#include "common/text/text.h"
+#include "host/console.h"
+
+namespace vortan::cellmorph {
+namespace {
+
+constexpr std::size_t mostClasses = 100;
+
+GridClass readClass(std::string_view line, bool colours) {
+  GridClass entry;
+  if (colours) {
+    entry.limit = ctlGetReal(line, "limit", 1, -9999.0F);
+    entry.name = ctlGetField(line, "name", 2);
+    entry.colour = {ctlGetInteger(line, "red", 3, 0), ctlGetInteger(line, "green", 4, 0),
+                    ctlGetInteger(line, "blue", 5, 0)};
+  } else if (!readFree(line, entry.limit, entry.name)) {
+    endRunWithMessage("ERROR - Reading following line in classes file:", joined("\n", line, "\n"));
+  }
+  return entry;
+}
+
+}  // namespace
+
+std::vector<GridClass> readClasses(const std::string& fileName, bool colours,
+                                   const ClassWords& words) {
+  printLine("\nGetting ", words.source, " from: ", fileName);
+  printLine("Maximum number of ", words.classes, ": ", strFromInt(mostClasses));
+  int unit = 0;
+  ENTEX_OPEN_FREE_UNIT(unit, "I ", fileName);
+  std::string_view line;
+  if (fileUnit(unit).readLine(line)) printLine("\nSkipping first line: ", line);
+
+  std::vector<GridClass> classes;
+  while (fileUnit(unit).readLine(line)) {
+    if (strIsBlank(line)) continue;
+    if (classes.size() == mostClasses)
+      endRunWithMessage(joined("ERROR - Number of ", words.classes, " exceeds maximum."));
+    classes.push_back(readClass(line, colours));
+  }
+  printLine("\nNumber of ", words.classes, " found: ", strFromInt(std::ssize(classes)));
+  ENTEX_CLOSE_UNIT(unit);
+
+  if (classes.size() < 2)
+    endRunWithMessage(joined("ERROR - Less than two ", words.classes, " found."));
+  if (!std::ranges::is_sorted(classes, {}, &GridClass::limit))
+    endRunWithMessage(joined("ERROR - ", words.Classes, " not in increasing order."));
+  return classes;
+}
+
+std::size_t classOf(const std::vector<GridClass>& classes, float value) {
+  const auto found = std::ranges::lower_bound(classes, value, {}, &GridClass::limit);
+  return static_cast<std::size_t>(found - classes.begin());
+}
+
+}  // namespace vortan::cellmorph

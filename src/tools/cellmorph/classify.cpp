@@ -1,0 +1,125 @@
+// -classify: the number of the class in which each value lies, as a grid or, with -grc, as an ASCII
+// grid with a table of its classes.
+#include <algorithm>
+#include <array>
+
+#include "common/files/paths.h"
+#include "common/files/registry.h"
+#include "common/gis/exits.h"
+#include "common/text/numbers.h"
+#include "common/text/text.h"
+#include "grid/formats.h"
+#include "grid/layers.h"
+#include "host/console.h"
+#include "tools/cellmorph/cells.h"
+#include "tools/cellmorph/classes.h"
+#include "tools/cellmorph/inputs.h"
+#include "tools/cellmorph/operations.h"
+#include "tools/cellmorph/outputs.h"
+
+namespace vortan::cellmorph {
+namespace {
+
+void writeHeaderLine(FileUnit& file, std::string_view key, std::int64_t number) {
+  std::string line(key);
+  appendFixed(line, number, 10);
+  file.writeLine(line);
+}
+
+// As many decimals as the number needs.
+void writeHeaderLine(FileUnit& file, std::string_view key, double number, int width,
+                     int leastDecimals) {
+  const std::string text = strFromDouble(number);
+  const int needed = static_cast<int>(text.size() - text.find('.')) - 1;
+  std::string line(key);
+  appendFixed(line, number, width, std::max(needed, leastDecimals));
+  file.writeLine(line);
+}
+
+void write_asc_header(FileUnit& file, std::string_view name, const GridHeader& header) {
+  printLine("\nWriting Header for: ", name);
+  writeHeaderLine(file, "ncols", header.columns);
+  writeHeaderLine(file, "nrows", header.rows);
+  writeHeaderLine(file, "xllcorner", header.xll, 16, 3);
+  writeHeaderLine(file, "yllcorner", header.yll, 16, 3);
+  writeHeaderLine(file, "cellsize", header.dx, 8, 2);
+}
+
+void writeClassLine(FileUnit& file, std::size_t number, std::string_view name,
+                    const std::array<int, 3>& colour) {
+  std::string line;
+  appendFixed(line, static_cast<std::int64_t>(number), 3);
+  line += joined(" \"", name, "\" ");
+  for (const int part : colour) appendFixed(line, part, 4);
+  file.writeLine(line);
+}
+
+void writeClassTable(FileUnit& file, const std::vector<GridClass>& classes, bool colours) {
+  const std::size_t above = classes.size() + 1;
+  std::string count = "nClasses";
+  appendFixed(count, static_cast<std::int64_t>(above), 3);
+  file.writeLine(count);
+  for (std::size_t k = 1; k < above; ++k) {
+    const GridClass& entry = classes[k - 1];
+    const double share = static_cast<double>(1000 * k / above) / 1000.0;
+    writeClassLine(file, k, entry.name,
+                   colours ? entry.colour : std::array{static_cast<int>(255.0 * share), 0, 0});
+  }
+  writeClassLine(file, above, "Above", {255, 0, 0});
+}
+
+// Northern row first; 0 where there is no data.
+void writeClassNumbers(FileUnit& file, const Grid& grid) {
+  const float none = grid.noDataValue();
+  std::string line;
+  for (std::int64_t row = grid.rows - 1; row >= 0; --row) {
+    line.clear();
+    for (const float number : grid.row(row))
+      appendFixed(line, number == none ? 0 : static_cast<int>(number), 4);
+    file.writeLine(line);
+  }
+}
+
+void writeClassifiedAsc(const Settings& settings, const GridOutputs& outputs, const Grid& grid,
+                        const std::vector<GridClass>& classes) {
+  printLine("Writting .asc in classified format.");
+  const std::string name = gridFileName(outputs.companionName(""), GRID_FORMAT_ASC);
+  int unit = 0;
+  ENTEX_OPEN_FREE_UNIT(unit, "O ", name);
+  write_asc_header(fileUnit(unit), name, grid);
+  writeClassTable(fileUnit(unit), classes, settings.colours);
+  writeClassNumbers(fileUnit(unit), grid);
+  ENTEX_CLOSE_UNIT(unit);
+}
+
+}  // namespace
+
+void classify(const Settings& settings) {
+  printLine("\nClassifying  grid.");
+  if (settings.inputFiles.size() > 1)
+    endRunWithMessage("ERROR - Only a single grid file accepted for \"-classify\" option.");
+  if (settings.colours && !settings.classifiedAsc)
+    printLine("WARNING - Must specify \"-grc\" to get classified .asc grid.");
+
+  printLine("\nLoading grid data...");
+  const std::string& name = settings.inputFiles.front();
+  Grid grid = readGrid(name, {.memoryFor = {"storing input grid", "storing output grid"},
+                              .announcement = "Reading data..."});
+  printLine("   Done.");
+  const std::vector<GridClass> classes = readClasses(settings.classesFile, settings.colours,
+                                                     {"classifications", "classes", "Classes"});
+
+  printRows("Processing Row:", grid.rows);
+  grid.values =
+      cellwise(grid, [&](float value) { return static_cast<float>(classOf(classes, value) + 1); });
+  printLine("\n   Done.");
+
+  GridOutputs outputs(settings, grid, pathStripExtension(name) + "_classified",
+                      {.formatAdvice = false});
+  if (!settings.classifiedAsc) return outputs.write("clssified grid", grid.values);
+  if (outputs.format() != GRID_FORMAT_ASC)
+    endRunWithMessage("ERROR - \"-grc\" option only valid, if outputting to a .asc grid.");
+  writeClassifiedAsc(settings, outputs, grid, classes);
+}
+
+}  // namespace vortan::cellmorph

@@ -1,0 +1,40 @@
+// -count: how many cells are wet, or, with -cd, wet above the threshold.
+#include <algorithm>
+
+#include "common/files/paths.h"
+#include "common/files/registry.h"
+#include "common/text/numbers.h"
+#include "common/text/text.h"
+#include "host/console.h"
+#include "tools/cellmorph/cells.h"
+#include "tools/cellmorph/inputs.h"
+#include "tools/cellmorph/operations.h"
+
+namespace vortan::cellmorph {
+
+void countWetCells(const Settings& settings) {
+  printLine("\nLoading grid data...");
+  const std::string& name = settings.inputFiles.front();
+  const Grid grid = readGrid(name, {.memoryFor = {"storing input grid"}});
+
+  printLine("\nCounting number of wet cells.");
+  printRows("Processing Row:", grid.rows);
+  const float none = grid.noDataValue();
+  const bool hasThreshold = settings.asksFor(Operation::cutOff);
+  const std::int64_t count = std::ranges::count_if(grid.values, [&](float value) {
+    return value != none && (!hasThreshold || value > settings.cutOff);
+  });
+  std::string result = "Number of wet cells: ";
+  appendFixed(result, count, 14);
+  printLine("\n", result);
+
+  const std::string baseName = pathStripExtension(name);
+  int unit = 0;
+  ENTEX_OPEN_FREE_UNIT(unit, "O ",
+                       settings.outputName.empty() ? baseName + "_count.txt" : settings.outputName);
+  fileUnit(unit).writeLine(joined("Input grid file: ", baseName));
+  fileUnit(unit).writeLine(result);
+  ENTEX_CLOSE_UNIT(unit);
+}
+
+}  // namespace vortan::cellmorph

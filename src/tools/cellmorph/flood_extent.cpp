@@ -1,0 +1,31 @@
+// -fe: 1 wherever the grid is wet.
+#include <cmath>
+
+#include "common/files/paths.h"
+#include "host/console.h"
+#include "tools/cellmorph/cells.h"
+#include "tools/cellmorph/inputs.h"
+#include "tools/cellmorph/operations.h"
+#include "tools/cellmorph/outputs.h"
+
+namespace vortan::cellmorph {
+
+void floodExtent(const Settings& settings) {
+  constexpr float dry = 0.0001F;
+  printLine("\nLoading grid data...");
+  const std::string& name = settings.inputFiles.front();
+  const Grid grid = readGrid(name, {.memoryFor = {"storing input grid", "storing output grid"}});
+
+  printLine("\nCreating flood extent.");
+  printRows("Processing Row:", grid.rows);
+  const float none = grid.noDataValue();
+  const std::vector<float> extent =
+      cellwise(grid, [=](float value) { return std::abs(value) < dry ? none : 1.0F; });
+  endRows(grid.rows);
+
+  GridOutputs outputs(settings, grid, pathStripExtension(name) + "_extent",
+                      {.formatAdvice = false});
+  outputs.write("transformed values", extent);
+}
+
+}  // namespace vortan::cellmorph

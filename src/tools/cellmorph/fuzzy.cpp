@@ -1,0 +1,42 @@
+// -fuzzy: the share of the grids that are wet in each cell.
+#include "common/files/paths.h"
+#include "host/console.h"
+#include "tools/cellmorph/cells.h"
+#include "tools/cellmorph/inputs.h"
+#include "tools/cellmorph/operations.h"
+#include "tools/cellmorph/outputs.h"
+
+namespace vortan::cellmorph {
+
+void fuzzyMap(const Settings& settings) {
+  printLine("\nLoading header info...");
+  Grid wet;
+  for (const std::string& name : settings.inputFiles) {
+    const bool first = wet.values.empty();
+    if (!first) printLine("\nProcessing: ", name);
+    const Grid grid =
+        first ? readGrid(name, {.memoryFor = {"storing input grid", "storing output grid"},
+                                .announcement = "Processing: "})
+              : readGrid(name, {.matching = &wet});
+    if (first) wet = Grid(grid, grid.noDataValue());
+    printRows("Processing row:", grid.rows);
+    const float none = wet.noDataValue();
+    wet.values = everyCell(wet, grid, [=](float count, float value) {
+      if (value == none) return count;
+      return count == none ? 1.0F : count + 1.0F;
+    });
+    printLine("\n   Done.");
+  }
+
+  printLine("\nScaling by number of files...");
+  printRows("Processing row:", wet.rows);
+  const auto files = static_cast<float>(settings.inputFiles.size());
+  const std::vector<float> shares = cellwise(wet, [=](float count) { return count / files; });
+  endRows(wet.rows);
+
+  GridOutputs outputs(settings, wet, pathStripExtension(settings.inputFiles.front()) + "_fuzzy",
+                      {.formatAdvice = false});
+  outputs.write("fuzzy values", shares);
+}
+
+}  // namespace vortan::cellmorph

@@ -1,0 +1,36 @@
+// -multiply: the product of two grids.
+#include "common/files/paths.h"
+#include "common/gis/exits.h"
+#include "common/text/text.h"
+#include "host/console.h"
+#include "tools/cellmorph/cells.h"
+#include "tools/cellmorph/inputs.h"
+#include "tools/cellmorph/operations.h"
+#include "tools/cellmorph/outputs.h"
+
+namespace vortan::cellmorph {
+
+void multiply(const Settings& settings) {
+  printLine("\nProcessing multiply option.");
+  const std::vector<std::string>& names = settings.inputFiles;
+  if (names.size() < 2) endRunWithMessage("ERROR - Multiply function requires two input grids.");
+  refuseThirdInput(names, "ERROR - More than three files specified with the mulitply option.");
+  printLine("\nTwo input grids specified.");
+  if (settings.outputIsThirdName)
+    printLine("   Using third filename as output: \"", settings.outputName, "\".");
+
+  const Grid grid = readGrid(names[0], {.memoryFor = {"storing grid 1", "storing output grid"},
+                                        .announcement = "Reading: "});
+  printMemory(grid, "storing grid 2");
+  const Grid second = readGrid(names[1], {.announcement = "Reading: ", .matching = &grid});
+  printRows("Processing Row:", grid.rows);
+  const std::vector<float> product = cellwise(grid, second, [](float a, float b) { return a * b; });
+  printLine("\n   Done.");
+
+  GridOutputs outputs(settings, grid,
+                      joined(pathStripExtension(names[0]), "_mlt_", pathBaseName(names[1])),
+                      {.name = OutputWords::Name::specified, .formatAdvice = false});
+  outputs.write("output", product);
+}
+
+}  // namespace vortan::cellmorph

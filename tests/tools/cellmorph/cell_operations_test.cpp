@@ -1,0 +1,192 @@
+// The operations that work on single cells: extent, share, count, blocks, classes, products,
+// points.
+#include <gtest/gtest.h>
+
+#include <sstream>
+
+#include "support/program.h"
+
+namespace vortan::test {
+namespace {
+
+// A grid of 2 m cells whose lower-left corner is (10, 20); rows from north to south.
+std::string grid(int columns, int rows, const std::string& cells) {
+  return "ncols " + std::to_string(columns) + "\nnrows " + std::to_string(rows) +
+         "\nxllcorner 10\nyllcorner 20\ncellsize 2\nNODATA_value -999\n" + cells;
+}
+
+// The numbers behind the six header lines, separated by one blank, rows by "|".
+std::string cellsOf(const std::string& asc) {
+  std::istringstream lines(asc);
+  std::string result;
+  std::string line;
+  for (int number = 0; std::getline(lines, line); ++number) {
+    if (number < 6) continue;
+    if (!result.empty()) result += "|";
+    std::istringstream words(line);
+    std::string word;
+    for (const char* gap = ""; words >> word; gap = " ") result += gap + word;
+  }
+  return result;
+}
+
+struct Case {
+  const char* name;
+  std::vector<std::string> arguments;
+  const char* output;
+  const char* cells;
+};
+
+class CellOperations : public testing::TestWithParam<Case> {};
+
+TEST_P(CellOperations, WriteTheGrid) {
+  const TemporaryFolder folder;
+  folder.write("a.asc", grid(3, 3, "0 0.5 -999\n1 -2 3\n4 0.00005 -999\n"));
+  folder.write("b.asc", grid(3, 3, "2 2 2\n2 -999 2\n2 2 2\n"));
+  folder.write("classes.csv", "limit,name\n0.5,'Very low'\n1,Low\n3,High\n\n");
+  folder.write("points.xyz", "0.3 0.3 1\n0.9,0.3,2\n0.3 1.5 3\n\n0.3 0.9 7\n0.3 0.9 4\n");
+  folder.write("fine.xyz", "0 0 1\n0.25 0 2\n0.5 0.25 3\n");
+  const Case& test = GetParam();
+  std::vector<std::string> arguments = {"-b", "-decimal2"};
+  arguments.insert(arguments.end(), test.arguments.begin(), test.arguments.end());
+  const ProgramResult result = runIn(folder, "cellmorph", arguments);
+  EXPECT_EQ(result.status, 0) << result.output;
+  EXPECT_EQ(cellsOf(folder.read(test.output)), test.cells) << result.output;
+}
+
+const Case cases[] = {
+    {"Extent",
+     {"-fe", "a.asc"},
+     "a_extent.asc",
+     "-999.0 1.00 -999.0|1.00 1.00 1.00|1.00 -999.0 -999.0"},
+    {"Fuzzy",
+     {"-fuzzy", "a.asc", "b.asc"},
+     "a_fuzzy.asc",
+     "1.00 1.00 0.50|1.00 0.50 1.00|1.00 1.00 0.50"},
+    {"ResizeByAverage", {"-resize2", "a.asc"}, "a_resize2.asc", "0.25 -999.0|0.75 3.00"},
+    {"ResizeByMinimum",
+     {"-resize2", "-rm_min", "a.asc"},
+     "a_resize2.asc",
+     "0.00 -999.0|-2.00 3.00"},
+    {"ResizeByMaximum", {"-resize2", "-rm_max", "a.asc"}, "a_resize2.asc", "0.50 -999.0|4.00 3.00"},
+    {"Classify",
+     {"-classify", "classes.csv", "a.asc"},
+     "a_classified.asc",
+     "1.00 1.00 -999.0|2.00 1.00 3.00|4.00 1.00 -999.0"},
+    {"Multiply",
+     {"-multiply", "a.asc", "b.asc"},
+     "a_mlt_b.asc",
+     "0.00 1.00 -999.0|2.00 -999.0 6.00|8.00 0.00 -999.0"},
+    {"MultiplyIntoThirdName",
+     {"-multiply", "a.asc", "b.asc", "c.asc"},
+     "c.asc",
+     "0.00 1.00 -999.0|2.00 -999.0 6.00|8.00 0.00 -999.0"},
+    {"Points",
+     {"-xyz", "-asc", "points.xyz"},
+     "points_xyz_to_grid.asc",
+     "3.00 -999.0|4.00 -999.0|1.00 2.00"},
+    {"PointsCloserThanHalfAMetre",
+     {"-xyz", "-asc", "fine.xyz"},
+     "fine_xyz_to_grid.asc",
+     "-999.0 -999.0 3.00|1.00 2.00 -999.0"},
+};
+
+INSTANTIATE_TEST_SUITE_P(All, CellOperations, testing::ValuesIn(cases),
+                         [](const auto& test) { return test.param.name; });
+
+TEST(WetCells, AreCountedAboveTheThreshold) {
+  const TemporaryFolder folder;
+  folder.write("depth.asc", grid(2, 2, "0.1 0.2\n-999 3\n"));
+  EXPECT_EQ(runIn(folder, "cellmorph", {"-b", "-count", "depth.asc"}).status, 0);
+  EXPECT_EQ(folder.read("depth_count.txt"),
+            "Input grid file: depth\nNumber of wet cells:              3\n");
+  EXPECT_EQ(runIn(folder, "cellmorph", {"-b", "-count", "-cd0.1", "depth.asc"}).status, 0);
+  EXPECT_EQ(folder.read("depth_count.txt"),
+            "Input grid file: depth\nNumber of wet cells:              2\n");
+}
+
+TEST(ClassifiedAsciiGrid, HoldsItsClassesAndWholeNumbers) {
+  const TemporaryFolder folder;
+  folder.write("v.asc", grid(2, 2, "0.5 0.7\n-999 9\n"));
+  folder.write("plain.csv", "limit,name\n0.5,Slow\n1,'Quite fast'\n2,Fast\n");
+  folder.write("colours.csv", "limit,name,r,g,b\n0.5,Slow,1,2,3\n1,Fast,0,0,255\n");
+
+  ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-classify", "plain.csv", "-grc", "v.asc"}).status,
+            0);
+  EXPECT_EQ(folder.read("v_classified.asc"),
+            "ncols         2\nnrows         2\nxllcorner          10.000\n"
+            "yllcorner          20.000\ncellsize    2.00\nnClasses  4\n"
+            "  1 \"Slow\"   63   0   0\n  2 \"Quite fast\"  127   0   0\n"
+            "  3 \"Fast\"  191   0   0\n  4 \"Above\"  255   0   0\n   1   2\n   0   4\n");
+
+  ASSERT_EQ(runIn(folder, "cellmorph",
+                  {"-b", "-classify", "colours.csv", "-grc", "-RGB", "-out", "c.asc", "v.asc"})
+                .status,
+            0);
+  EXPECT_NE(folder.read("c.asc").find("  1 \"Slow\"    1   2   3\n  2 \"Fast\"    0   0 255\n"),
+            std::string::npos);
+}
+
+TEST(Histogram, CountsValuesUpToEachLimit) {
+  const TemporaryFolder folder;
+  folder.write("d_1.5m.asc", grid(5, 1, "0.05 0.1 0.3 2 -999\n"));
+  folder.write("bins.csv", "limit,label\n0.1,Shallow\n0.5,Medium\n1,Deep\n");
+  const ProgramResult result =
+      runIn(folder, "cellmorph", {"-b", "-histogram", "bins.csv", "d_1.5m.asc"});
+  EXPECT_TRUE(result.printed("Found 4 non-null values.")) << result.output;
+  EXPECT_EQ(folder.read("d_1_histogram.csv"),
+            "\"Bin\",\"Label\",\"Count\",\"Percentage\"\n"
+            "0.1,Shallow,           2, 50.00\n0.5,Medium,           1, 25.00\n"
+            "1.,Deep,           0,  0.00\nAbove 1.,Above 1.,           1, 25.00\n");
+}
+
+struct Refusal {
+  const char* name;
+  std::vector<std::string> arguments;
+  const char* message;
+};
+
+class RefusedOperations : public testing::TestWithParam<Refusal> {};
+
+TEST_P(RefusedOperations, SayWhyAndWriteNothing) {
+  const TemporaryFolder folder;
+  folder.write("a.asc", grid(2, 1, "1 2\n"));
+  folder.write("wide.asc", grid(3, 1, "1 2 3\n"));
+  folder.write("one.csv", "limit,name\n1,Low\n");
+  folder.write("falling.csv", "limit,name\n1,Low\n0.5,High\n");
+  folder.write("words.csv", "limit,name\n1,Low\nhigh,High\n");
+  folder.write("row.xyz", "0 0 1\n2 0 1\n");
+  folder.write("broken.xyz", "0 0 1\n2 0\n");
+  folder.write("single.xyz", "0 0 1\n");
+  const std::vector<std::string> before = folder.names();
+  std::vector<std::string> arguments = GetParam().arguments;
+  arguments.insert(arguments.begin(), "-b");
+  const ProgramResult result = runIn(folder, "cellmorph", arguments);
+  EXPECT_EQ(result.status, 1);
+  EXPECT_TRUE(result.printed(GetParam().message)) << result.output;
+  EXPECT_EQ(folder.names(), before);
+}
+
+const Refusal refusals[] = {
+    {"OneClass", {"-classify", "one.csv", "a.asc"}, "ERROR - Less than two classes found."},
+    {"FallingLimits",
+     {"-histogram", "falling.csv", "a.asc"},
+     "ERROR - Bins not in increasing order."},
+    {"WordAsLimit",
+     {"-classify", "words.csv", "a.asc"},
+     "ERROR - Reading following line in classes file:\n\nhigh,High\n"},
+    {"ResizeByNothing", {"-resize0", "a.asc"}, "ERROR - "},
+    {"ProductOfOne", {"-multiply", "a.asc"}, "ERROR - Multiply function requires two input grids."},
+    {"ProductOfUnequal", {"-multiply", "a.asc", "wide.asc"}, "number of columns"},
+    {"PointsInOneRow", {"-xyz", "-asc", "row.xyz"}, "ERROR - Detected dx and dy not the same."},
+    {"PointWithoutHeight",
+     {"-xyz", "-asc", "broken.xyz"},
+     "ERROR - Reading line number in .xyz file: 2"},
+    {"SinglePoint", {"-xyz", "-asc", "single.xyz"}, "ERROR - No regular spacing"},
+};
+
+INSTANTIATE_TEST_SUITE_P(All, RefusedOperations, testing::ValuesIn(refusals),
+                         [](const auto& test) { return test.param.name; });
+
+}  // namespace
+}  // namespace vortan::test
