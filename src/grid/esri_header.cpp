@@ -1,5 +1,8 @@
 #include "grid/esri_header.h"
 
+#include <cmath>
+#include <limits>
+
 #include "common/gis/exits.h"
 #include "common/text/free_format.h"
 #include "common/text/numbers.h"
@@ -72,7 +75,9 @@ std::string esriHeader(const GridHeader& header) {
 }
 
 std::string noDataText(float noData) {
-  std::string text = shortestText(noData);
+  // Read in double precision, the shortest text of the largest number is larger than it.
+  const bool isLargest = std::abs(noData) == std::numeric_limits<float>::max();
+  std::string text = isLargest ? shortestText(static_cast<double>(noData)) : shortestText(noData);
   if (text.find_first_of(".en") == std::string::npos) text += ".0";
   return text;
 }

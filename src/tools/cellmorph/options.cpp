@@ -204,22 +204,20 @@ constexpr Option options[] = {
     {"closest", contains(7), none, set(&S::closest)},
 };
 
-// What is said when nothing is glued to these; the argument follows in quotes.
+// What is said when nothing is glued to these. The argument, in quotes, ends the last line.
 struct MissingValue {
   std::string_view keyword;
   std::string_view text;
+  std::string_view line2;
 };
 constexpr MissingValue missingValues[] = {
     {"cd",
-     "ERROR - Unable to read value of cutoff depth, ensure no space between flag and value: "},
-    {"cpsd",
-     "ERROR - Unable to read value of calibration point search distance (cpsd).\n"
+     "ERROR - Unable to read value of cutoff depth, ensure no space between flag and value: ", ""},
+    {"cpsd", "ERROR - Unable to read value of calibration point search distance (cpsd).",
      "   Please ensure no space exists between flag and value (e.g. cpsd500). Read argument: "},
-    {"cpmm",
-     "ERROR - Unable to read value of calib point min/max search distance (cpmm).\n"
+    {"cpmm", "ERROR - Unable to read value of calib point min/max search distance (cpmm).",
      "   Please ensure NO space exists between flag and value (e.g. cpmm100). Read argument: "},
-    {"lpmd",
-     "ERROR - Unable to read value of long profile distance (lpmd).\n"
+    {"lpmd", "ERROR - Unable to read value of long profile distance (lpmd).",
      "   Please ensure NO space exists between flag and value (e.g. lpmd500). Read argument: "},
 };
 
@@ -263,12 +261,14 @@ struct Store {
 [[noreturn]] void endForUnreadableValue(const Option& option, std::string_view word) {
   if (option.value == glued && word.size() <= option.keyword.size()) {
     for (const MissingValue& missing : missingValues) {
-      if (missing.keyword == option.keyword)
-        endRunAfterPause(joined(missing.text, "\"-", word, "\""));
+      if (missing.keyword != option.keyword) continue;
+      const std::string argument = joined("\"-", word, "\"");
+      if (missing.line2.empty()) endRunAfterPause(joined(missing.text, argument));
+      endRunAfterPause(missing.text, joined(missing.line2, argument));
     }
   }
-  printLine("\nUnable to read the value of option \"-", word, "\".");
-  endRunWithMessage("ERROR - Reading row       0 of .asc file");
+  endRunWithMessage("ERROR - Reading row       0 of .asc file",
+                    joined("        The value of option \"-", word, "\" is no number."));
 }
 
 // The arguments, one after the other.
@@ -325,7 +325,10 @@ void checkOperationCount(const Settings& settings) {
 void takeThirdNameAsOutput(Settings& settings) {
   const bool isDifference = settings.asksFor(Operation::difference);
   const std::size_t names = settings.inputNames.size();
-  if (isDifference && names == 1) endRunAfterPause("ERROR - More than one file requried for -dif.");
+  const bool isWildcard =
+      names == 1 && settings.inputNames.front().find_first_of("*?") != std::string::npos;
+  if (isDifference && names == 1 && !isWildcard)
+    endRunAfterPause("ERROR - More than one file requried for -dif.");
   if (isDifference && names > 3)
     endRunAfterPause("ERROR - More than three files specified for -dif option.");
   const bool isCutOff = settings.asksFor(Operation::cutOff) && !settings.asksFor(Operation::count);
@@ -355,6 +358,8 @@ void takeFormatFromOutputName(Settings& settings) {
 
 void checkFormats(Settings& settings) {
   settings.tif |= settings.cog;
+  // A full stop that ended the sentence from which the name was copied.
+  while (settings.outputName.ends_with('.')) settings.outputName.pop_back();
   if (!settings.outputName.empty()) takeFormatFromOutputName(settings);
   if (settings.asc || settings.flt || settings.tif || settings.gpkg || settings.nc)
     settings.formatGiven = true;

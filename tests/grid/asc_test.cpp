@@ -1,0 +1,137 @@
+#include "grid/asc.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "common/files/run.h"
+#include "grid/layers.h"
+#include "support/grids.h"
+#include "support/program.h"
+
+namespace vortan::test {
+namespace {
+
+using Cells = std::vector<float>;
+
+Grid readGrid(const std::string& path) {
+  int id = gridOpenLayer(path, GridMode::input);
+  Grid grid;
+  static_cast<GridHeader&>(grid) = gridReadHeader(id);
+  grid.values.resize(static_cast<std::size_t>(grid.cellCount()));
+  gridReadAsArray(id, grid.values);
+  gridCloseLayer(id);
+  return grid;
+}
+
+class GridFiles : public testing::Test {
+ protected:
+  void SetUp() override { gridInitialise(); }
+  void TearDown() override { gridInitialise(); }
+  const TemporaryFolder folder;
+};
+
+TEST_F(GridFiles, ReadAsciiHeadersAsOthersWriteThem) {
+  folder.write("a.asc",
+               "NCOLS         2\r\nNROWS 1\r\nXLLCENTER 100\r\nyllcorner 1e3\r\n"
+               "# cellsize 10.0\r\n 1 2 \r\n");
+  const Grid grid = readGrid(folder.path("a.asc"));
+  EXPECT_EQ(std::tuple(grid.rows, grid.columns, grid.xll, grid.yll, grid.dx, grid.noData),
+            std::tuple(1, 2, 95.0, 1000.0, 10.0, -999.0));
+  EXPECT_EQ(grid.values, (Cells{1, 2}));
+}
+
+TEST_F(GridFiles, ReadAsciiRowsHoweverTheLinesAreBroken) {
+  const std::string header = "ncols 3\nnrows 2\nxllcorner 0\nyllcorner 0\ncellsize 1\n";
+  const std::string texts[] = {
+      "1 2 3\n4 5 6\n",           "  1\t2 3  \n\n4 5\n6 99\nrest", "1\n2\n3\n4\n5\n6",
+      "1,2,3\r\n4 , 5.0E0,6\r\n", "1 2 3 99\n+4 .5D1 600.e-2 99",
+  };
+  for (const std::string& text : texts) {
+    folder.write("a.asc", header + text);
+    EXPECT_EQ(readGrid(folder.path("a.asc")).values, (Cells{4, 5, 6, 1, 2, 3})) << text;
+  }
+  folder.write("a.asc", header + "3*7\n,1,,\n");
+  EXPECT_EQ(readGrid(folder.path("a.asc")).values, (Cells{-999, 1, -999, 7, 7, 7}));
+}
+
+TEST_F(GridFiles, EndTheRunWhenCellsAreMissing) {
+  const std::string whole = asciiGrid({"1 2 3", "4 5 6"});
+  for (std::size_t length = 0; length < whole.size() - 2; ++length) {
+    folder.write("a.asc", whole.substr(0, length));
+    EXPECT_THROW(readGrid(folder.path("a.asc")), RunEnd) << length;
+    gridInitialise();
+  }
+}
+
+TEST_F(GridFiles, EndTheRunBeforeTakingMemoryForCellsThatAreNotThere) {
+  folder.write("a.asc",
+               "ncols 4000000\nnrows 4000000\nxllcorner 0\nyllcorner 0\ncellsize 1\n1 2 3\n");
+  EXPECT_THROW(readGrid(folder.path("a.asc")), RunEnd);
+}
+
+struct Text {
+  Cells cells;  // of one row
+  int decimals;
+  AscNumbers numbers;
+  std::string line;
+};
+
+TEST_F(GridFiles, LayOutAsciiValuesByTheLargestOne) {
+  constexpr auto decimal = AscNumbers::decimal;
+  const float none = -999.0F;
+  const Text texts[] = {
+      {{0, 150.25F, none}, 3, decimal, "    0.000  150.250   -999.0"},
+      {{-5.25F, 0.0625F, -0.0001F}, 3, decimal, " -5.250  0.062 -0.000"},
+      {{12, none, 9.96F}, 0, decimal, "  12. -999.0  10."},
+      {{1.5F, 2.25F, none}, 1, decimal, "  1.5  2.2 -999.0"},
+      {{0.001F, 0.0051F, none}, 3, decimal, "  0.1000E-02  0.5100E-02      -999.0"},
+      {{0.0051F, -0.002F, none}, 5, decimal, "  0.00510 -0.00200   -999.0"},
+      {{2.5F, -10.4F, none}, 3, AscNumbers::integer, "   3 -10 -999.0"},
+      {{3e19F, -2e6F, 1}, 3, decimal, "  9999999.000  -999999.000        1.000"},
+      {{std::nanf(""), 1, 2}, 3, decimal, " -999.0  1.000  2.000"},
+  };
+  for (const Text& text : texts) {
+    const std::string path = folder.path("row.txt");
+    FileUnit unit;
+    ASSERT_TRUE(unit.open(path, FileUnit::Access::replace));
+    writeAscCells(unit, {.rows = 1, .columns = std::ssize(text.cells)}, text.cells, text.decimals,
+                  text.numbers);
+    ASSERT_TRUE(unit.close());
+    EXPECT_EQ(folder.read("row.txt"), text.line + "\n");
+  }
+}
+
+TEST_F(GridFiles, WriteTheSameTextForAnyNumberOfThreads) {
+  std::string rows;
+  for (int row = 0; row < 3000; ++row) {
+    for (int column = 0; column < 150; ++column)
+      rows += std::to_string((row * 37 + column * 11) % 1000) + ".25 ";
+    rows += "\n";
+  }
+  folder.write("a.asc", "ncols 150\nnrows 3000\nxllcorner 0\nyllcorner 0\ncellsize 1\n" + rows);
+  for (const std::string threads : {"1", "7"}) {
+    ASSERT_EQ(runIn(folder, "cellmorph",
+                    {"-b", "-trans_m2", "a.asc", "-out", threads, "-CO", "NUM_THREADS=" + threads})
+                  .status,
+              0);
+  }
+  EXPECT_EQ(folder.read("1.asc"), folder.read("7.asc"));
+  EXPECT_EQ(cellsOf(folder.path("1.asc"))[150 * 2999 + 149], 2 * 602.25F);
+}
+
+TEST_F(GridFiles, ReadFloatGridsInBothByteOrders) {
+  const std::string header = "ncols 2\nnrows 2\nxllcorner 0\nyllcorner 0\ncellsize 1\n";
+  folder.write("a.flt", std::string("\0\0\x80\x3F\0\0\0\x40\0\0\x40\x40\0\0\x80\x40", 16));
+  folder.write("a.hdr", header + "nbits 32\n");
+  folder.write("b.flt", std::string("\x3F\x80\0\0\x40\0\0\0\x40\x40\0\0\x40\x80\0\0", 16));
+  folder.write("b.hdr", "byteorder MSBFIRST\n" + header);
+  EXPECT_EQ(readGrid(folder.path("a.flt")).values, (Cells{3, 4, 1, 2}));
+  EXPECT_EQ(readGrid(folder.path("b.flt")).values, (Cells{3, 4, 1, 2}));
+
+  folder.write("a.flt", std::string(15, '\0'));
+  EXPECT_THROW(readGrid(folder.path("a.flt")), RunEnd);
+}
+
+}  // namespace
+}  // namespace vortan::test

@@ -1,0 +1,27 @@
+// Grids for tests: small ASCII grids as text, and any grid file read back with GDAL.
+#pragma once
+
+#include <string>
+#include <vector>
+
+namespace vortan::test {
+
+// An ESRI ASCII grid at (100, 200) with cells of 10. `rows`: its lines, the northern one first.
+std::string asciiGrid(const std::vector<std::string>& rows, const std::string& noData = "-999");
+
+struct GridFile {
+  int columns = 0;
+  int rows = 0;
+  double xll = 0.0;
+  double yll = 0.0;
+  double cellSize = 0.0;
+  double noData = 0.0;
+  std::vector<float> cells;  // the northern row first; cells without data hold `empty`
+
+  static constexpr float empty = -1e9F;
+};
+GridFile readGridFile(const std::string& path);
+// The cells alone: what most tests look at.
+std::vector<float> cellsOf(const std::string& path);
+
+}  // namespace vortan::test

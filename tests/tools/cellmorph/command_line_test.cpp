@@ -1,0 +1,68 @@
+#include <gtest/gtest.h>
+
+#include "support/grids.h"
+#include "support/program.h"
+
+namespace vortan::test {
+namespace {
+
+struct Refusal {
+  std::vector<std::string> arguments;
+  std::string message;
+};
+
+TEST(CellmorphCommandLine, EndsWithStatus1AndSaysWhy) {
+  const TemporaryFolder folder;
+  folder.write("a.asc", asciiGrid({"1 2"}));
+  const Refusal refusals[] = {
+      {{"a.asc"}, "ERROR - No operational flag specified."},
+      {{"-zoom", "a.asc"}, "ERROR - Incorrect flag specified: \"-zoom\""},
+      {{"-max", "-min", "a.asc"}, "ERROR - More than one operational flag specified."},
+      {{"-max", "none.asc"}, "ERROR - No valid file found for input: none.asc"},
+      {{"-max", "a.asc", "-out"}, "ERROR - Option \"-out\" needs a value"},
+      {{"-cd", "a.asc"}, "ERROR - Unable to read value of cutoff depth"},
+      {{"-cdx", "a.asc"}, "ERROR - Reading row"},
+      {{"-cpsd", "a.asc"}, "(e.g. cpsd500). Read argument: \"-cpsd\""},
+      {{"-dif", "a.asc"}, "ERROR - More than one file requried for -dif."},
+      {{"-dif", "a.asc", "b", "c", "d"}, "ERROR - More than three files specified for -dif"},
+      {{"-src", "-fe", "a.asc"}, "ERROR - The src switch is only used"},
+      {{"-remap", "-fb-0.1"}, "ERROR - Freeboard can not be less than 0."},
+      {{"-remap", "-bd0.001"}, "ERROR - Buffer distance can not be less than or equal to 0."},
+      {{"-statrankx"}, "should be followed by \"All\" or integer rank instead: \"x\""},
+      {{"-stat"}, "ERROR - Expecting  one of \"All\""},
+      {{"-conv", "a.asc"}, "ERROR - a format must be specified"},
+  };
+  for (const Refusal& refusal : refusals) {
+    const ProgramResult result = runIn(folder, "cellmorph", refusal.arguments);
+    EXPECT_EQ(result.status, 1) << refusal.message;
+    EXPECT_TRUE(result.printed(refusal.message)) << refusal.message << "\n" << result.output;
+  }
+  EXPECT_EQ(folder.names().size(), 1u);
+}
+
+TEST(CellmorphCommandLine, ReadsOptionsInEveryUsualForm) {
+  const std::vector<std::vector<std::string>> forms = {
+      {"-max", "a.asc", "-b", "-out", "m.asc"},
+      {"-batch", "-MAXIMUM", "a.asc", "-out", "m"},
+      {"/b", "/max", "a.asc", "-out", "m", "-asc"},
+      {"\xEF\xBF\xBDmax", "-b", "A.ASC", "-out", "m.ASC"},
+      {"-b", "-max", "a.asc.", "-out", "m.asc."},
+  };
+  for (const auto& arguments : forms) {
+    const TemporaryFolder folder;
+    folder.write("a.asc", asciiGrid({"1 2"}));
+    EXPECT_EQ(runIn(folder, "cellmorph", arguments).status, 0) << arguments[0];
+    EXPECT_EQ(cellsOf(folder.path("m.asc")), (std::vector<float>{1, 2})) << arguments[0];
+  }
+}
+
+TEST(CellmorphCommandLine, SaysHowLongFilesTook) {
+  const TemporaryFolder folder;
+  folder.write("a.asc", asciiGrid({"1 2"}));
+  const ProgramResult result = runIn(folder, "cellmorph", {"-max", "-timeit", "a.asc"}, "\n");
+  EXPECT_TRUE(result.printed("\nFinished.\nTime reading GRIDs: "));
+  EXPECT_TRUE(result.printed("\nTime writing GRIDs: "));
+}
+
+}  // namespace
+}  // namespace vortan::test

@@ -1,0 +1,67 @@
+#include <gtest/gtest.h>
+
+#include "support/grids.h"
+#include "support/program.h"
+
+namespace vortan::test {
+namespace {
+
+constexpr float none = GridFile::empty;
+using Cells = std::vector<float>;
+
+class CellmorphDifference : public testing::Test {
+ protected:
+  void SetUp() override {
+    folder.write("after.asc", asciiGrid({"2.5 4 -999 -999"}));
+    folder.write("before.asc", asciiGrid({"1 -9999 0.4 -9999"}, "-9999"));
+  }
+  ProgramResult run(std::vector<std::string> arguments) {
+    arguments.insert(arguments.begin(), "-b");
+    return runIn(folder, "cellmorph", arguments);
+  }
+  const TemporaryFolder folder;
+};
+
+TEST_F(CellmorphDifference, SubtractsAndMarksWhereOneGridIsDry) {
+  ASSERT_EQ(run({"-dif", "after.asc", "before.asc"}).status, 0);
+  EXPECT_EQ(cellsOf(folder.path("after - before.asc")), (Cells{1.5, none, none, none}));
+  EXPECT_EQ(cellsOf(folder.path("after - before_wd.asc")), (Cells{none, 99, -99, none}));
+}
+
+TEST_F(CellmorphDifference, TreatsDryCellsAsTold) {
+  ASSERT_EQ(run({"-dif", "-change", "after.asc", "before.asc", "-out", "change"}).status, 0);
+  EXPECT_EQ(cellsOf(folder.path("change.asc")), (Cells{1.5, 4, -0.4F, none}));
+  ASSERT_EQ(run({"-dif", "-nowetdry", "after.asc", "before.asc", "-out", "plain"}).status, 0);
+  EXPECT_EQ(cellsOf(folder.path("plain.asc")), (Cells{1.5, none, none, none}));
+  EXPECT_FALSE(folder.has("change_wd.asc") || folder.has("plain_wd.asc"));
+}
+
+TEST_F(CellmorphDifference, WritesUnderAThirdNameAndKeepsWhatStoodThere) {
+  ASSERT_EQ(run({"-dif", "after.asc", "before.asc", "diff.asc"}).status, 0);
+  EXPECT_EQ(cellsOf(folder.path("diff.asc")), (Cells{1.5, none, none, none}));
+  EXPECT_FALSE(folder.has("diff.asc.bak"));
+
+  // A shell may have written out "*.asc".
+  const std::string input = asciiGrid({"1 2 3 4"});
+  folder.write("x.asc", input);
+  const ProgramResult result = run({"-dif", "after.asc", "before.asc", "x.asc"});
+  EXPECT_TRUE(result.printed("x.asc exists already. It is kept as x.asc.bak"));
+  EXPECT_EQ(cellsOf(folder.path("x.asc")), (Cells{1.5, none, none, none}));
+  EXPECT_EQ(folder.read("x.asc.bak"), input);
+
+  folder.write("x.asc", "the next one");
+  ASSERT_EQ(run({"-cd2", "after.asc", "before.asc", "x.asc"}).status, 0);
+  EXPECT_EQ(folder.read("x.asc.bak"), input);
+  EXPECT_EQ(folder.read("x.asc.bak2"), "the next one");
+}
+
+TEST_F(CellmorphDifference, TakesTwoGridsFromAWildcardButNotThree) {
+  ASSERT_EQ(run({"-dif", "*.asc", "-out", "sub/diff"}).status, 0);
+  EXPECT_EQ(cellsOf(folder.path("sub/diff.asc")), (Cells{1.5, none, none, none}));
+  folder.write("third.asc", asciiGrid({"1 2 3 4"}));
+  EXPECT_EQ(run({"-dif", "*.asc"}).status, 1);
+  EXPECT_EQ(folder.names().size(), 5u);
+}
+
+}  // namespace
+}  // namespace vortan::test

@@ -1,0 +1,62 @@
+#include <gtest/gtest.h>
+
+#include "support/grids.h"
+#include "support/program.h"
+
+namespace vortan::test {
+namespace {
+
+constexpr float none = GridFile::empty;
+using Cells = std::vector<float>;
+
+TEST(CellmorphExtremes, TakeTheBestValueAndNameItsSource) {
+  const TemporaryFolder folder;
+  folder.write("a.asc", asciiGrid({"1 5 -999", "2 -999 -999"}));
+  folder.write("b.asc", asciiGrid({"3 4 -999", "2 7 -999"}));
+  folder.write("c.asc", asciiGrid({"3 6 0.5", "-3 -999 -999"}));
+
+  ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-max", "a.asc", "b.asc", "c.asc"}).status, 0);
+  EXPECT_EQ(cellsOf(folder.path("a(maxmax).asc")), (Cells{3, 6, 0.5, 2, 7, none}));
+  EXPECT_EQ(cellsOf(folder.path("a(maxmax)_src.asc")), (Cells{2, 3, 3, 1, 2, none}));
+  EXPECT_EQ(folder.read("a(maxmax)_src_legend.csv"),
+            "\"Value in Grid\",\"Source Grid File\"\n1,a.asc\n2,b.asc\n3,c.asc\n");
+
+  ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-min", "?.asc", "-out", "low.flt"}).status, 0);
+  EXPECT_EQ(cellsOf(folder.path("low.flt")), (Cells{1, 4, 0.5, -3, 7, none}));
+  EXPECT_EQ(cellsOf(folder.path("low_src.flt")), (Cells{1, 2, 3, 3, 2, none}));
+}
+
+TEST(CellmorphExtremes, WriteNoSourceGridWhenToldSo) {
+  const TemporaryFolder folder;
+  folder.write("a.asc", asciiGrid({"1 2"}));
+  ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-max", "-src", "a.asc", "-out", "m.asc"}).status, 0);
+  EXPECT_EQ(folder.names(), (std::vector<std::string>{"a.asc", "m.asc"}));
+}
+
+TEST(CellmorphExtremes, LeaveOutCellsWithoutDataWhateverTheirValue) {
+  for (const std::string noData : {"9999", "nan", "3.4028235e+38", "-3.4028235e+38", "-9999.99"}) {
+    const TemporaryFolder folder;
+    folder.write("a.asc", asciiGrid({"1 " + noData + " " + noData}, noData));
+    folder.write("b.asc", asciiGrid({"-1 2 -999"}));
+    ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-max", "-out", "max", "a.asc", "b.asc"}).status,
+              0);
+    ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-min", "-out", "min", "a.asc", "b.asc"}).status,
+              0);
+    EXPECT_EQ(cellsOf(folder.path("max.asc")), (Cells{1, 2, none})) << noData;
+    EXPECT_EQ(cellsOf(folder.path("min.asc")), (Cells{-1, 2, none})) << noData;
+  }
+}
+
+TEST(CellmorphExtremes, RefuseGridsThatDoNotMatch) {
+  const TemporaryFolder folder;
+  folder.write("a.asc", asciiGrid({"1 2"}));
+  folder.write("b.asc", asciiGrid({"1 2", "3 4"}));
+  const ProgramResult result = runIn(folder, "cellmorph", {"-b", "-max", "a.asc", "b.asc"});
+  EXPECT_EQ(result.status, 1);
+  EXPECT_TRUE(
+      result.printed("ERROR - number of rows for input grids do not match. Rows = 1 and 2\n"));
+  EXPECT_EQ(folder.names().size(), 2u);
+}
+
+}  // namespace
+}  // namespace vortan::test
