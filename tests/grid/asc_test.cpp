@@ -64,6 +64,29 @@ TEST_F(GridFiles, EndTheRunWhenCellsAreMissing) {
   }
 }
 
+// Whatever a damaged file says, it is read or refused.
+TEST_F(GridFiles, SurviveDamage) {
+  const std::string ascii = asciiGrid({"1 2.5 3", "4 -999 6"});
+  const std::string header = ascii.substr(0, ascii.rfind("\n1 2.5")) + "\nbyteorder LSBFIRST\n";
+  folder.write("a.flt", std::string(24, '\1'));
+  for (const auto& [name, read, whole] :
+       {std::tuple("a.asc", "a.asc", ascii), std::tuple("a.hdr", "a.flt", header)}) {
+    for (std::size_t i = 0; i < whole.size(); ++i) {
+      for (const char damage : {'9', '-', '\n', ',', '*', '/', 'e', '\0', '\xFF'}) {
+        std::string text = whole;
+        text[i] = damage;
+        folder.write(name, text);
+        try {
+          const Grid grid = readGrid(folder.path(read));
+          EXPECT_EQ(grid.cellCount(), std::ssize(grid.values));
+        } catch (const RunEnd&) {
+        }
+        gridInitialise();
+      }
+    }
+  }
+}
+
 TEST_F(GridFiles, EndTheRunBeforeTakingMemoryForCellsThatAreNotThere) {
   folder.write("a.asc",
                "ncols 4000000\nnrows 4000000\nxllcorner 0\nyllcorner 0\ncellsize 1\n1 2 3\n");

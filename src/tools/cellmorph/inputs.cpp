@@ -22,11 +22,6 @@ void checkNoData(const Grid& first, const Grid& grid) {
 
 }  // namespace
 
-RunTimes& runTimes() {
-  static RunTimes times;
-  return times;
-}
-
 Grid readGrid(const std::string& name, const ReadSteps& steps) {
   const Stopwatch stopwatch(runTimes().reading);
   int id = gridOpenLayer(name, GridMode::input);

@@ -9,7 +9,10 @@ struct RunTimes {
   double reading = 0.0;  // seconds
   double writing = 0.0;
 };
-RunTimes& runTimes();
+inline RunTimes& runTimes() {
+  static RunTimes times;
+  return times;
+}
 
 // Adds the time of its life to a total.
 class Stopwatch {
