@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <atomic>
-#include <bit>
 #include <charconv>
 #include <cmath>
 #include <cstring>
@@ -80,90 +79,37 @@ Layout chooseLayout(std::span<const float> cells, float noData, int decimals, As
   return layout;
 }
 
-// Writes digits from the end of a field to its start and fills the rest with blanks.
-class FieldWriter {
- public:
-  FieldWriter(char* begin, int width) : begin_(begin), at_(begin + width) {}
-
-  void put(char c) { *--at_ = c; }
-  void digits(std::uint64_t& value, int count) {
-    for (; count > 0; --count, value /= 10) put(static_cast<char>('0' + value % 10));
-  }
-  void whole(std::uint64_t value) {
-    do digits(value, 1);
-    while (value > 0);
-  }
-  void finish() {
-    while (at_ > begin_) put(' ');
-  }
-
- private:
-  char* begin_;
-  char* at_;
-};
-
-constexpr double powersOfTen[] = {1e0, 1e1, 1e2,  1e3,  1e4,  1e5,  1e6,  1e7,
-                                  1e8, 1e9, 1e10, 1e11, 1e12, 1e13, 1e14, 1e15};
-
-// To the nearest whole number, halves to the even one: adding 2^52 leaves no room for a fraction.
-// The value is not negative and below 2^51.
-std::uint64_t roundedToEven(double value) {
-  constexpr double wholeNumbersOnly = 0x1p52;
-  return std::bit_cast<std::uint64_t>(value + wholeNumbersOnly) -
-         std::bit_cast<std::uint64_t>(wholeNumbersOnly);
+// Write the value's text and return its end. The buffer holds 400 characters.
+char* writeDecimal(char* out, float value, const Layout& layout) {
+  out = writeDecimals(out, static_cast<double>(value), layout.decimals);
+  if (layout.decimals == 0) *out++ = '.';
+  return out;
 }
 
-void writeDecimal(char* field, float value, const Layout& layout) {
-  // Exact: 24 bits times a power of ten of 35 bits at most leaves nothing to round before.
-  const double scaled = std::abs(static_cast<double>(value)) * powersOfTen[layout.decimals];
-  if (layout.decimals > 12 || !(scaled < 0x1p51)) {
-    char text[400];
-    const char* const end = writeDecimals(text, static_cast<double>(value), layout.decimals);
-    const std::size_t length = static_cast<std::size_t>(end - text);
-    const std::size_t width = static_cast<std::size_t>(layout.width);
-    std::memset(field, ' ', width - length);
-    std::memcpy(field + width - length, text, length);
-    return;
-  }
-  std::uint64_t digits = roundedToEven(scaled);
-  FieldWriter writer(field, layout.width);
-  writer.digits(digits, layout.decimals);
-  writer.put('.');
-  writer.whole(digits);
-  if (std::signbit(value)) writer.put('-');
-  writer.finish();
-}
-
-void writeInteger(char* field, float value, const Layout& layout) {
-  FieldWriter writer(field, layout.width);
-  const double rounded = std::round(std::abs(static_cast<double>(value)));
-  writer.whole(static_cast<std::uint64_t>(rounded));
-  if (value < 0.0F && rounded > 0.0) writer.put('-');
-  writer.finish();
+char* writeInteger(char* out, float value) {
+  const double rounded = std::round(static_cast<double>(value));
+  return writeDecimals(out, rounded == 0.0 ? 0.0 : rounded, 0);
 }
 
 // "0.5100E-02": four digits behind the point, the first of them not 0.
-void writeExponent(char* field, float value, const Layout& layout) {
-  char text[32];  // d.ddde-xx
-  std::to_chars(text, std::end(text), std::abs(value), std::chars_format::scientific, 3);
+char* writeExponent(char* out, float value) {
+  char digits[32];  // d.ddde-xx
+  std::to_chars(digits, std::end(digits), std::abs(value), std::chars_format::scientific, 3);
   int exponent = 0;
-  const char* const exponentAt = text + (text[6] == '+' ? 7 : 6);
+  const char* const exponentAt = digits + (digits[6] == '+' ? 7 : 6);
   std::from_chars(exponentAt, exponentAt + 3, exponent);
   if (value != 0.0F) ++exponent;
-  FieldWriter writer(field, layout.width);
-  std::uint64_t digits = static_cast<std::uint64_t>(std::abs(exponent));
-  writer.digits(digits, 2);
-  writer.put(exponent < 0 ? '-' : '+');
-  writer.put('E');
-  for (const int i : {4, 3, 2, 0}) writer.put(text[i]);
-  writer.put('.');
-  writer.put('0');
-  if (std::signbit(value)) writer.put('-');
-  writer.finish();
+  if (std::signbit(value)) *out++ = '-';
+  for (const char c : {'0', '.', digits[0], digits[2], digits[3], digits[4], 'E'}) *out++ = c;
+  *out++ = exponent < 0 ? '-' : '+';
+  *out++ = static_cast<char>('0' + std::abs(exponent) / 10);
+  *out++ = static_cast<char>('0' + std::abs(exponent) % 10);
+  return out;
 }
 
 // Appends the row to the text and returns its end.
 char* writeRow(char* out, std::span<const float> row, const Layout& layout) {
+  const auto width = static_cast<std::size_t>(layout.width);
   for (float value : row) {
     if (value == layout.noData || std::isnan(value)) {
       std::memcpy(out, layout.noDataField.data(), layout.noDataField.size());
@@ -171,18 +117,15 @@ char* writeRow(char* out, std::span<const float> row, const Layout& layout) {
       continue;
     }
     if (layout.cut) value = std::clamp(value, lowestKept, highestKept);
-    switch (layout.kind) {
-      case Layout::Kind::decimal:
-        writeDecimal(out, value, layout);
-        break;
-      case Layout::Kind::exponent:
-        writeExponent(out, value, layout);
-        break;
-      case Layout::Kind::integer:
-        writeInteger(out, value, layout);
-        break;
-    }
-    out += layout.width;
+    char text[400];
+    const char* const end = layout.kind == Layout::Kind::decimal ? writeDecimal(text, value, layout)
+                            : layout.kind == Layout::Kind::exponent ? writeExponent(text, value)
+                                                                    : writeInteger(text, value);
+    const auto length = static_cast<std::size_t>(end - text);
+    const std::size_t blanks = width - length;
+    std::memset(out, ' ', blanks);
+    std::memcpy(out + blanks, text, length);
+    out += width;
   }
   *out = '\n';
   return out + 1;
