@@ -41,7 +41,7 @@ constexpr Entry entries[] = {
     {Operation::damages, nullptr},              // -damages
     {Operation::rainfall, nullptr},             // -rf
     {Operation::remap, nullptr},                // -remap
-    {Operation::statistics, nullptr},           // -stat...
+    {Operation::statistics, statistics},        // -stat...
 };
 
 }  // namespace

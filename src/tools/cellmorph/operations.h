@@ -18,6 +18,7 @@ void histogram(const Settings& settings);
 void multiply(const Settings& settings);
 void resize(const Settings& settings);
 void extremes(const Settings& settings);  // -max and -min
+void statistics(const Settings& settings);
 void transform(const Settings& settings);
 
 // Runs the one that was asked for.

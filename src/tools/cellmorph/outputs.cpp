@@ -67,7 +67,13 @@ void GridOutputs::chooseFormat(const OutputWords& words) {
   const std::string_view extension = gridFormat(format_)->extension();
   if (keepsExtension(format_) && gridFileNameLength(name_, extension) == 0)
     name_ = joined(withoutGridExtension(name_), extension);
+  if (hasLayers() && settings_.outputName.empty() && !words.fileSuffix.empty()) {
+    const std::string stem = pathStripExtension(name_);
+    name_ = joined(stem, words.fileSuffix, extension, " >> ", pathFileName(stem));
+  }
 }
+
+bool GridOutputs::hasLayers() const { return keepsExtension(format_); }
 
 void GridOutputs::write(std::initializer_list<OutputLayer> layers) {
   if (format_ == GRID_FORMAT_NC) return writeIntoNetcdf(layers);

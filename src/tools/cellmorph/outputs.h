@@ -21,6 +21,9 @@ struct OutputWords {
   Name name = Name::outSwitch;
   bool formatAdvice = true;  // "... To set use -asc or -flt."
   int usualFormat = 0;       // of a name without extension; 0: that of the first input
+  // In a format with layers and without -out, the name is that of the layers, and the file's is
+  // longer by this.
+  std::string_view fileSuffix = {};
 };
 
 // The format that an option asks for; 0 without one.
@@ -54,6 +57,7 @@ class GridOutputs {
 
   // Of a file that goes with the grids: "depth" and "_src_legend.csv" give "depth_src_legend.csv".
   std::string companionName(std::string_view suffix) const;
+  bool hasLayers() const;  // in the format, so that all grids go into one file
   int format() const { return format_; }
 
  private:
