@@ -81,8 +81,12 @@ constexpr std::string_view tableHint =
     "If the table name contains special characters, please ensure you are using UTF-8 encoding for "
     "the control file.";
 
-std::unique_ptr<GPKG_TABLE> failMissing(std::string_view layer, std::string_view database) {
-  msgWrite(1, joined("ERROR 0642 - ", layer, " is not in database ", database),
+std::unique_ptr<GPKG_TABLE> failMissing(std::string_view layer, const GPKG_DATABASE& database) {
+  const std::string layers = database.connection().queryText(
+      "SELECT group_concat(table_name, ', ') FROM (SELECT table_name FROM gpkg_contents "
+      "ORDER BY table_name)");
+  msgWrite(1, joined("ERROR 0642 - ", layer, " is not in database ", database.fileName()),
+           joined("Its layers: ", layers.empty() ? "none" : layers),
            strHasNonAscii(layer) ? tableHint : std::string_view{});
   return nullptr;
 }
@@ -114,7 +118,7 @@ std::unique_ptr<GPKG_TABLE> openInput(const GPKG_REFERENCE& reference, GPKG_KIND
                               "SELECT table_name, data_type FROM gpkg_contents "
                               "WHERE table_name = ?1 COLLATE NOCASE ORDER BY table_name <> ?1");
     contents.bind(1, reference.layer);
-    if (!contents.step()) return failMissing(reference.layer, file);
+    if (!contents.step()) return failMissing(reference.layer, *database);
     auto table =
         std::make_unique<GPKG_TABLE>(database, std::string(contents.text(0)), GisMode::input);
     table->isRaster = strEqualNoCase(contents.text(1), "2d-gridded-coverage") ||

@@ -177,7 +177,7 @@ void SQLITE_DATABASE::openForReading(const std::string& fileName) {
 
 void SQLITE_DATABASE::openForUpdate(const std::string& fileName) {
   open(fileName, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE);
-  execute("PRAGMA cache_size = -1048576");  // KiB, the most that it may take
+  execute("PRAGMA cache_size = -65536");  // KiB; more is no faster
   // A new file needs no more protection against a power cut than any other output.
   if (queryInteger("PRAGMA page_count") == 0) execute("PRAGMA synchronous = OFF");
 }

@@ -1,0 +1,307 @@
+// GeoPackage layers as a user meets them: written by one program and read by another.
+#include "common/gis/layer.h"
+
+#include <gdal_priv.h>
+#include <gtest/gtest.h>
+#include <ogrsf_frmts.h>
+
+#include <cstdio>
+#include <functional>
+#include <memory>
+#include <random>
+
+#include "common/files/session.h"
+#include "common/gpkg/functions.h"
+#include "common/sqlite/database.h"
+#include "support/program.h"
+
+namespace vortan {
+namespace {
+
+using test::TemporaryFolder;
+using Dataset = std::unique_ptr<GDALDataset>;
+
+Dataset openDataset(const std::string& file, unsigned mode = GDAL_OF_READONLY) {
+  GDALAllRegister();
+  return Dataset(GDALDataset::Open(file.c_str(), GDAL_OF_VECTOR | mode));
+}
+
+struct Feature {
+  std::int64_t id;  // 0: the next one
+  const char* wkt;  // null: no geometry
+  const char* name;
+  double depth;
+  std::int64_t count;
+};
+
+// A layer as another program writes it, in metres of EPSG 28355.
+void createLayer(const std::string& file, const char* table, OGRwkbGeometryType type,
+                 const std::vector<Feature>& features) {
+  Dataset dataset = openDataset(file, GDAL_OF_UPDATE);
+  if (!dataset)
+    dataset.reset(GetGDALDriverManager()->GetDriverByName("GPKG")->Create(file.c_str(), 0, 0, 0,
+                                                                          GDT_Unknown, nullptr));
+  OGRSpatialReference system;
+  system.importFromEPSG(28355);
+  OGRLayer* layer = dataset->CreateLayer(table, &system, type, nullptr);
+  const struct {
+    const char* name;
+    OGRFieldType type;
+  } fields[] = {{"Name", OFTString}, {"Depth", OFTReal}, {"Count", OFTInteger64}, {"Day", OFTDate}};
+  for (const auto& field : fields) {
+    OGRFieldDefn definition(field.name, field.type);
+    layer->CreateField(&definition);
+  }
+  for (const Feature& source : features) {
+    const std::unique_ptr<OGRFeature> feature(new OGRFeature(layer->GetLayerDefn()));
+    if (source.id > 0) feature->SetFID(source.id);
+    feature->SetField("Name", source.name);
+    feature->SetField("Depth", source.depth);
+    feature->SetField("Count", static_cast<GIntBig>(source.count));
+    feature->SetField("Day", "2024/03/01");
+    OGRGeometry* geometry = nullptr;
+    if (source.wkt) OGRGeometryFactory::createFromWkt(source.wkt, nullptr, &geometry);
+    feature->SetGeometryDirectly(geometry);
+    ASSERT_EQ(layer->CreateFeature(feature.get()), OGRERR_NONE);
+  }
+}
+
+// Every feature with its values and geometry, a line each.
+std::string featuresOf(const std::string& file, const char* table) {
+  const Dataset dataset = openDataset(file);
+  OGRLayer* layer = dataset ? dataset->GetLayerByName(table) : nullptr;
+  if (!layer) return "no layer";
+  std::string text;
+  for (const auto& feature : layer) {
+    for (int i = 0; i < feature->GetFieldCount(); ++i)
+      text += std::string(feature->GetFieldAsString(i)) + "|";
+    const OGRGeometry* geometry = feature->GetGeometryRef();
+    text += (geometry ? geometry->exportToWkt() : std::string("none")) + "\n";
+  }
+  return text;
+}
+
+// What the public checks of the format say: nothing when all is well.
+std::string complaints(const std::string& file) {
+  std::string text;
+  const std::string command =
+      "/usr/bin/python3 -m osgeo_utils.samples.validate_gpkg -k --extra '" + file + "' 2>&1";
+  FILE* output = popen(command.c_str(), "r");
+  for (int c; (c = std::fgetc(output)) != EOF;) text += static_cast<char>(c);
+  if (pclose(output) != 0) text += "failed\n";
+  const SQLITE_DATABASE database(file, SQLITE_DATABASE::Access::read);
+  SQLITE_STATEMENT indexes(database,
+                           "SELECT name, rtreecheck(name) FROM sqlite_master "
+                           "WHERE type = 'table' AND sql LIKE '%USING rtree%'");
+  while (indexes.step())
+    if (indexes.text(1) != "ok")
+      text += std::string(indexes.text(0)) + ": " + std::string(indexes.text(1)) + "\n";
+  return text;
+}
+
+test::ProgramResult convert(const TemporaryFolder& folder, const std::string& from,
+                            const std::string& to) {
+  return test::runIn(folder, "cellmorph", {"-b", "-conv-gis", "-out", to, from});
+}
+
+const std::vector<Feature> regions = {
+    {0, "MULTIPOLYGON (((0 0,0 10,10 10,10 0,0 0),(2 2,8 2,8 8,2 8,2 2)),((4 4,4 5,5 5,5 4,4 4)))",
+     "a \"quoted\", Z\u00fcrich", 0.1, 9007199254740993},
+    {0, "POLYGON ((20 0,20 1,21 1,21 0,20 0))", "", -1234567.125, -3}};
+
+}  // namespace
+
+TEST(GeoPackageLayer, GoesThroughEveryFormatAndBack) {
+  const struct {
+    const char* name;
+    const char* letter;
+    std::vector<Feature> features;
+  } layers[] = {
+      {"regions", "_R", regions},
+      {"lines",
+       "_L",
+       {{0, "LINESTRING (0 0,1 1,2 0.5)", "one", 1, 1},
+        {0, "MULTILINESTRING ((0 0,1 1),(5 5,6 6,7 7))", "two", 2, 2}}},
+      {"points", "_P", {{0, "POINT (300000.25 6000000.125)", "one", 1, 1}}},
+      {"multipoints", "_P", {{0, "MULTIPOINT (1 2,3 4)", "one", 1, 1}}},
+  };
+  const TemporaryFolder folder;
+  for (const auto& layer : layers) {
+    createLayer(folder.path("in.gpkg"), layer.name, wkbUnknown, layer.features);
+    const std::string source = std::string("in.gpkg >> ") + layer.name;
+    const std::string expected = featuresOf(folder.path("in.gpkg"), layer.name);
+    const std::string table = std::string("back") + layer.letter;
+    const struct {
+      std::string written, read;
+    } ways[] = {{"way.mif", "way.mif"},
+                {"way.shp", std::string("way") + layer.letter + ".shp"},
+                {"in.gpkg >> way", std::string("in.gpkg >> way") + layer.letter}};
+    for (const auto& way : ways) {
+      for (int twice = 0; twice < 2; ++twice)
+        ASSERT_EQ(convert(folder, source, way.written).status, 0) << way.written;
+      ASSERT_EQ(convert(folder, way.read, "back.gpkg").status, 0) << way.written;
+      EXPECT_EQ(featuresOf(folder.path("back.gpkg"), table.c_str()), expected) << way.written;
+    }
+    EXPECT_EQ(complaints(folder.path("back.gpkg")), "");
+  }
+  EXPECT_EQ(complaints(folder.path("in.gpkg")), "");
+}
+
+TEST(GeoPackageLayer, TellsOthersWhatItHolds) {
+  const TemporaryFolder folder;
+  const std::string file = folder.path("out.gpkg");
+  createLayer(folder.path("in.gpkg"), "in", wkbUnknown, regions);
+  ASSERT_EQ(convert(folder, "in.gpkg", "out.gpkg").status, 0);
+  const Dataset dataset = openDataset(file, GDAL_OF_UPDATE);
+  OGRLayer* layer = dataset->GetLayerByName("out_R");
+  ASSERT_NE(layer, nullptr);
+  EXPECT_STREQ(layer->GetSpatialRef()->GetAuthorityCode(nullptr), "28355");
+  EXPECT_EQ(layer->GetGeomType(), wkbUnknown);  // single polygons and others
+  OGREnvelope extent;
+  ASSERT_EQ(layer->GetExtent(&extent, FALSE), OGRERR_NONE);
+  EXPECT_EQ(extent.MinX, 0);
+  EXPECT_EQ(extent.MaxX, 21);
+  EXPECT_EQ(extent.MaxY, 10);
+  const char* types[] = {"String", "Real", "Integer64", "Date"};
+  for (int i = 0; i < 4; ++i)
+    EXPECT_STREQ(OGRFieldDefn::GetFieldTypeName(layer->GetLayerDefn()->GetFieldDefn(i)->GetType()),
+                 types[i]);
+
+  // The index and the count follow what others change.
+  const std::unique_ptr<OGRFeature> feature(new OGRFeature(layer->GetLayerDefn()));
+  OGRPoint far(500, 500);
+  feature->SetGeometry(&far);
+  ASSERT_EQ(layer->CreateFeature(feature.get()), OGRERR_NONE);
+  ASSERT_EQ(layer->DeleteFeature(1), OGRERR_NONE);
+  EXPECT_EQ(layer->GetFeatureCount(), 2);
+  layer->SetSpatialFilterRect(400, 400, 600, 600);
+  EXPECT_EQ(layer->GetFeatureCount(), 1);
+}
+
+// Programs that know nothing but SQL keep index and count true, through the triggers.
+TEST(GeoPackageLayer, CanBeEditedThroughPlainSql) {
+  const TemporaryFolder folder;
+  createLayer(folder.path("in.gpkg"), "in", wkbUnknown, regions);
+  ASSERT_EQ(convert(folder, "in.gpkg", "out.gpkg").status, 0);
+  const SQLITE_DATABASE database(folder.path("out.gpkg"), SQLITE_DATABASE::Access::update);
+  sqliteRegisterGpkgFunctions(database);
+  const struct {
+    const char* edit;
+    const char* index;  // key and western side of each box
+    int count;
+  } steps[] = {
+      {"INSERT INTO out_R (geom) SELECT geom FROM out_R WHERE fid = 2", "1:0.0 2:20.0 3:20.0", 3},
+      {"INSERT INTO out_R (Name) VALUES ('no geometry')", "1:0.0 2:20.0 3:20.0", 4},
+      {"UPDATE out_R SET geom = (SELECT geom FROM out_R WHERE fid = 1) WHERE fid = 3",
+       "1:0.0 2:20.0 3:0.0", 4},
+      {"UPDATE out_R SET fid = 9 WHERE fid = 3", "1:0.0 2:20.0 9:0.0", 4},
+      {"UPDATE out_R SET geom = NULL WHERE fid = 9", "1:0.0 2:20.0", 4},
+      {"DELETE FROM out_R WHERE fid <> 2", "2:20.0", 1},
+  };
+  for (const auto& step : steps) {
+    database.execute(step.edit);
+    EXPECT_EQ(database.queryText("SELECT group_concat(id || ':' || minx, ' ') FROM "
+                                 "(SELECT * FROM rtree_out_R_geom ORDER BY id)"),
+              step.index)
+        << step.edit;
+    EXPECT_EQ(database.queryInteger("SELECT feature_count FROM gpkg_ogr_contents"), step.count)
+        << step.edit;
+  }
+}
+
+TEST(GeoPackageLayer, LeavesOtherLayersAlone) {
+  const TemporaryFolder folder;
+  const std::string file = folder.path("shared.gpkg");
+  createLayer(file, "first", wkbPoint, {{0, "POINT (1 2)", "one", 1, 1}});
+  createLayer(folder.path("in.gpkg"), "in", wkbUnknown, regions);
+  {
+    const SQLITE_DATABASE database(file, SQLITE_DATABASE::Access::update);
+    database.execute("UPDATE gpkg_contents SET identifier = 'new_R', description = 'mine'");
+    database.execute("UPDATE gpkg_spatial_ref_sys SET description = 'mine' WHERE srs_id = 4326");
+    database.execute("PRAGMA user_version = 10400");
+    database.execute("PRAGMA journal_mode = WAL");
+  }
+  const std::string first = featuresOf(file, "first");
+  // Letter case makes no second table of the same name.
+  for (const char* layer : {"new", "NEW"})
+    ASSERT_EQ(convert(folder, "in.gpkg", std::string("shared.gpkg >> ") + layer).status, 0);
+
+  EXPECT_EQ(featuresOf(file, "first"), first);
+  EXPECT_EQ(featuresOf(file, "NEW_R"), featuresOf(folder.path("in.gpkg"), "in"));
+  EXPECT_EQ(complaints(file), "");
+  const SQLITE_DATABASE database(file, SQLITE_DATABASE::Access::read);
+  EXPECT_EQ(database.queryText("SELECT group_concat(table_name || '=' || ifnull(identifier, '')) "
+                               "FROM gpkg_contents"),
+            "first=new_R,NEW_R=NEW_R");
+  EXPECT_EQ(database.queryText("SELECT description FROM gpkg_spatial_ref_sys WHERE srs_id = 4326"),
+            "mine");
+  EXPECT_EQ(database.queryInteger("PRAGMA user_version"), 10400);
+  EXPECT_EQ(database.queryText("PRAGMA journal_mode"), "delete");
+}
+
+TEST(GeoPackageLayer, FailedRunsChangeNothing) {
+  const TemporaryFolder folder;
+  createLayer(folder.path("in.gpkg"), "in", wkbUnknown, regions);
+  ASSERT_EQ(convert(folder, "in.gpkg", "in.shp").status, 0);
+  folder.write("in_R.shp", folder.read("in_R.shp").substr(0, 300));
+  ASSERT_EQ(convert(folder, "in.gpkg", "out.gpkg").status, 0);
+  const std::string before = folder.read("out.gpkg");
+  const std::vector<std::string> names = folder.names();
+
+  EXPECT_NE(convert(folder, "in_R.shp", "out.gpkg").status, 0);
+  EXPECT_NE(convert(folder, "in_R.shp", "new.gpkg").status, 0);
+  const auto same = convert(folder, "out.gpkg >> out_R", "out.gpkg");
+  EXPECT_NE(same.status, 0);
+  EXPECT_TRUE(same.printed("ERROR 0636 - out_R is being read and can't be replaced"));
+  EXPECT_EQ(folder.names(), names);
+  EXPECT_EQ(folder.read("out.gpkg"), before);
+}
+
+TEST(GeoPackageLayer, ReadsFilesOfOtherPrograms) {
+  const TemporaryFolder folder;
+  const std::string file = folder.path("in.gpkg");
+  createLayer(file, "In Z", wkbPoint25D,
+              {{5'000'000'000, "POINT Z (1 2 3)", "first", 1, 1},
+               {5'000'000'007, nullptr, "none", 1, 1},
+               {5'000'000'009, "POINT Z EMPTY", "empty", 1, 1},
+               {6'000'000'000, "POINT Z (4 5 6)", "last", 1, 1}});
+  SQLITE_DATABASE(file, SQLITE_DATABASE::Access::update).execute("PRAGMA journal_mode = WAL");
+  const auto result = convert(folder, "IN.gpkg >> in z", "out.mif");
+  EXPECT_EQ(result.status, 0);
+  EXPECT_TRUE(result.printed("WARNING 0646 - input geometry may be empty - fid: 5000000007"));
+  EXPECT_TRUE(result.printed("WARNING 0646 - input geometry may be empty - fid: 5000000009"));
+  EXPECT_EQ(folder.read("out.mid"), "\"first\",1,1,20240301\n\"last\",1,1,20240301\n");
+  EXPECT_EQ(folder.names(), (std::vector<std::string>{"in.gpkg", "out.mid", "out.mif"}));
+
+  const auto missing = convert(folder, "in.gpkg >> roads", "out.mif");
+  EXPECT_EQ(missing.status, 1);
+  EXPECT_TRUE(missing.printed("ERROR 0642 - roads is not in database in.gpkg\nIts layers: In Z"));
+}
+
+// Whatever is damaged, a run ends by itself.
+TEST(GeoPackageLayer, SurvivesDamage) {
+  const TemporaryFolder folder;
+  createLayer(folder.path("in.gpkg"), "in", wkbUnknown, regions);
+  const std::string whole = folder.read("in.gpkg");
+  std::mt19937 random(5);
+  for (int i = 0; i < 150; ++i) {
+    std::string changed = whole;
+    if (i % 3 == 0) changed.resize(random() % whole.size());
+    for (int j = 0; j < 40 && !changed.empty(); ++j)
+      changed[random() % changed.size()] = static_cast<char>(random());
+    folder.write("damaged.gpkg", changed);
+    const auto result = test::session(folder, [] {
+      int input = gisOpenLayer("damaged.gpkg >> in", GisMode::input);
+      gisReadHeader(input);
+      GIS_OBJECT_TYPE object;
+      std::string record;
+      while (gisObjectType(input, object)) gisReadRecord(input, record);
+      int output = gisOpenLayer("damaged.gpkg >> new", GisMode::output, "R");
+      gisWriteHeader(output, {});
+      gisCloseLayer(output);
+    });
+    EXPECT_LT(result.status, 2) << result.errors;
+  }
+}
+
+}  // namespace vortan
