@@ -47,7 +47,7 @@ struct ENTEX_UNIT_REGISTRY {
 ENTEX_UNIT_REGISTRY& entexRegistry();
 
 // Sets every field to its default and fixes the unit numbers: the named units end at the base unit,
-// the tracked ones follow it.
+// the tracked ones follow it. runProgram has done this with 1000.
 void ENTEX_INIT(int baseUnit = 0);
 
 // The file behind a unit that is open. Take the reference once before a loop.

@@ -49,7 +49,7 @@ const std::string& programPath() { return startedAs; }
 int runProgram(int argc, char** argv, void (*run)(const Arguments& arguments)) {
   startedAs = argc > 0 ? argv[0] : "";
   watchSignals();
-  ENTEX_INIT();
+  ENTEX_INIT(1000);
   ENTEX_INSTALL_EXIT_ROUTINE(gisExits);
 
   int status = statusOf([=] { run(Arguments(argv + std::min(argc, 1), argv + argc)); });

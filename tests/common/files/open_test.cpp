@@ -17,7 +17,6 @@ namespace {
 // Opens one file, copies its first line to the console and closes it.
 std::function<void()> reading(std::string name, std::string_view mode = "I ") {
   return [=] {
-    ENTEX_INIT(1000);
     int unit = 0;
     if (!ENTEX_OPEN_FREE_UNIT(unit, mode, name)) return;
     std::string_view line;
@@ -29,7 +28,6 @@ std::function<void()> reading(std::string name, std::string_view mode = "I ") {
 
 std::function<void()> writing(std::string name, std::string_view mode = "O ") {
   return [=] {
-    ENTEX_INIT(1000);
     int unit = 0;
     if (!ENTEX_OPEN_FREE_UNIT(unit, mode, name)) return;
     fileUnit(unit).writeLine("new");
