@@ -218,7 +218,10 @@ bool gisObjectType(int gisID, GIS_OBJECT_TYPE& object) {
 }
 
 void gisReadObject(int gisID, const GIS_OBJECT_TYPE& object, std::size_t limit) {
-  const LayerSlot& slot = slotOf(gisID, "gisReadObject");
+  gisCheckNodeLimit(object, limit, slotOf(gisID, "gisReadObject").format);
+}
+
+void gisCheckNodeLimit(const GIS_OBJECT_TYPE& object, std::size_t limit, GisFormat format) {
   std::size_t requested = object.kind == GisKind::region ? gisVertexCount(object) : 0;
   if (gisIsLine(object.kind))
     for (std::size_t part = 0; part < object.partCount(); ++part)
@@ -228,10 +231,9 @@ void gisReadObject(int gisID, const GIS_OBJECT_TYPE& object, std::size_t limit) 
   appendFixed(counts, static_cast<std::int64_t>(requested), 8);
   counts += "        Limit";
   appendFixed(counts, static_cast<std::int64_t>(limit), 8);
-  endRunWithMessage(
-      joined("ERROR 0310 - Exceeded number of allowable nodes in a single ",
-             slot.format == GisFormat::shapefile ? ".shp " : "", "polyline or region."),
-      counts);
+  endRunWithMessage(joined("ERROR 0310 - Exceeded number of allowable nodes in a single ",
+                           format == GisFormat::shapefile ? ".shp " : "", "polyline or region."),
+                    counts);
 }
 
 bool gisReadRecord(int gisID, std::string& line) {

@@ -52,11 +52,11 @@ enum class GisKind {
 
 struct GIS_OBJECT_TYPE {
   GisKind kind = GisKind::none;
-  std::vector<Point> points;            // of all parts, one after the other; rings are closed
-  std::vector<std::size_t> partStarts;  // 0-based; empty when there is one part
-  std::string text;                     // of a text object
-  bool hasCentre = false;               // the file names a centre
-  Point centre;
+  std::vector<Point> points{};            // of all parts, one after the other; rings are closed
+  std::vector<std::size_t> partStarts{};  // 0-based; empty when there is one part
+  std::string text{};                     // of a text object
+  bool hasCentre = false;                 // the file names a centre
+  Point centre{};
 
   std::size_t partCount() const { return partStarts.empty() ? 1 : partStarts.size(); }
   std::size_t partBegin(std::size_t part) const {
@@ -100,7 +100,7 @@ enum class GisFieldType {
 };
 
 struct GisField {
-  std::string name;
+  std::string name{};
   GisFieldType type = GisFieldType::character;
   int width = 0;  // 0: the usual one of the type in each format
   int decimals = 0;
@@ -109,18 +109,18 @@ struct GisField {
 // A projection as each format writes it. A layer fills the text of its own format; what another
 // format needs is worked out from it when it is written.
 struct GisProjection {
-  std::string wkt;       // the text of a .prj file, or the definition in a GeoPackage
-  std::string coordSys;  // the CoordSys line of a .mif file
-  std::string organization;
+  std::string wkt{};       // the text of a .prj file, or the definition in a GeoPackage
+  std::string coordSys{};  // the CoordSys line of a .mif file
+  std::string organization{};
   int code = 0;  // "EPSG" and 28355, where the file says so
 
   bool empty() const { return wkt.empty() && coordSys.empty() && code == 0; }
 };
 
 struct GisHeader {
-  std::vector<GisField> fields;
-  GisProjection projection;       // of an output: when empty, the one in the settings
-  std::string letters;            // of the geometry that an input may hold: "P", "LR", ...
+  std::vector<GisField> fields{};
+  GisProjection projection{};     // of an output: when empty, the one in the settings
+  std::string letters{};          // of the geometry that an input may hold: "P", "LR", ...
   bool exactCoordinates = false;  // of a .mif output: in full where 6 decimals aren't enough
 };
 
@@ -157,6 +157,8 @@ bool gisObjectType(int gisID, GIS_OBJECT_TYPE& object);
 // Ends the run when a part of the object (of a region: all rings together) has more vertices than
 // `limit`.
 void gisReadObject(int gisID, const GIS_OBJECT_TYPE& object, std::size_t limit = 100'000);
+void gisCheckNodeLimit(const GIS_OBJECT_TYPE& object, std::size_t limit,
+                       GisFormat format = GisFormat::mif);
 // The record of the object that was read last, or the next one of a table: values with commas
 // between them, texts in double quotes (record.h splits it). False at the end of a table.
 bool gisReadRecord(int gisID, std::string& line);

@@ -193,7 +193,7 @@ void readCentre(FileUnit& mif, GIS_OBJECT_TYPE& object) {
   }
 }
 
-void readRegion(FileUnit& mif, std::string_view rest, GIS_OBJECT_TYPE& object) {
+bool readRegion(FileUnit& mif, std::string_view rest, GIS_OBJECT_TYPE& object) {
   const std::int64_t rings = countIn(rest);
   if (rings > mostRings)
     endRunWithMessage(joined("ERROR 0304 - Exceeded maximum number of polygons in region below of ",
@@ -212,9 +212,9 @@ void readRegion(FileUnit& mif, std::string_view rest, GIS_OBJECT_TYPE& object) {
       object.points.push_back(first);
     }
   }
-  if (vertices < 5)
-    endRunWithMessage("ERROR 0318 - Less than 5 points for Region object in mif file.");
+  if (vertices < 5) return false;
   readCentre(mif, object);
+  return true;
 }
 
 // Its text stands on the next line, the corners of its box on the one behind it.
@@ -373,13 +373,13 @@ bool mifObjectType(std::string_view line, GisKind& kind, std::string_view& rest)
   return false;
 }
 
-void mifReadObject(FileUnit& mif, std::string_view rest, GIS_OBJECT_TYPE& object) {
+bool mifReadObject(FileUnit& mif, std::string_view rest, GIS_OBJECT_TYPE& object) {
   switch (object.kind) {
     case GisKind::point: {
       std::array<double, 2> values;
       const bool here = !strIsBlank(rest) && readNumbers(rest, values) == values.size();
       object.points.push_back(here ? Point{values[0], values[1]} : nextPoint(mif));
-      return;
+      break;
     }
     case GisKind::line:
     case GisKind::rectangle:
@@ -388,29 +388,34 @@ void mifReadObject(FileUnit& mif, std::string_view rest, GIS_OBJECT_TYPE& object
       if (readNumbers(rest, values) < values.size())
         endRunWithMessage("ERROR 0309 - Unexpected end of .mif file encountered.");
       object.points = {{values[0], values[1]}, {values[2], values[3]}};
-      return;
+      break;
     }
     case GisKind::multipoint:
     case GisKind::polyline:
-      return readPoints(mif, countIn(rest), object);
+      readPoints(mif, countIn(rest), object);
+      break;
     case GisKind::multiPolyline:
-      return readSections(mif, rest, object);
+      readSections(mif, rest, object);
+      break;
     case GisKind::region:
       return readRegion(mif, rest, object);
     case GisKind::text:
-      return readText(mif, rest, object);
+      readText(mif, rest, object);
+      break;
     case GisKind::none:
     case GisKind::ellipse:
     case GisKind::arc:
-      return;
+      break;
   }
+  return true;
 }
 
 bool mifNextObject(FileUnit& mif, GIS_OBJECT_TYPE& object) {
   std::string_view line, rest;
   while (mif.readLine(line)) {
     if (!mifObjectType(line, object.kind, rest)) continue;
-    mifReadObject(mif, rest, object);
+    if (!mifReadObject(mif, rest, object))
+      endRunWithMessage("ERROR 0318 - Less than 5 points for Region object in mif file.");
     return true;
   }
   return false;

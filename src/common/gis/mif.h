@@ -49,8 +49,9 @@ void mifWriteHeader(FileUnit& mif, const GisHeader& header);
 // The kind of object that begins with this line; the rest is what follows the keyword. False for
 // coordinates and for clauses such as Pen, Brush and Center.
 bool mifObjectType(std::string_view line, GisKind& kind, std::string_view& rest);
-// The coordinates of such an object. The rest may lie in the unit's last line.
-void mifReadObject(FileUnit& mif, std::string_view rest, GIS_OBJECT_TYPE& object);
+// The coordinates of such an object. The rest may lie in the unit's last line. False for a region
+// with too few points.
+bool mifReadObject(FileUnit& mif, std::string_view rest, GIS_OBJECT_TYPE& object);
 // The next object, whole. False at the end of the file.
 bool mifNextObject(FileUnit& mif, GIS_OBJECT_TYPE& object);
 

@@ -2,24 +2,18 @@
 // .csv alone is a table.
 #include <algorithm>
 
-#include "common/files/output_file.h"
 #include "common/files/paths.h"
 #include "common/files/registry.h"
 #include "common/gis/backend.h"
 #include "common/gis/code_page.h"
 #include "common/gis/exits.h"
+#include "common/gis/mi.h"
 #include "common/gis/mif.h"
-#include "common/gis/projection.h"
 #include "common/gis/record.h"
 #include "common/text/text.h"
 
 namespace vortan {
 namespace {
-
-bool isMifName(std::string_view name) {
-  const std::string extension = pathExtension(name);
-  return extension == ".mif" || extension == ".mid";
-}
 
 // The same values with commas between them.
 void appendWithCommas(std::string& line, std::string_view record, char delimiter,
@@ -44,9 +38,16 @@ void appendWithCommas(std::string& line, std::string_view record, char delimiter
 class MifInput : public LayerBackend {
  public:
   MifInput(const std::string& name, bool isTable) {
-    do {
-      open(name, isTable);
-    } while (!isSavedInTime());
+    const GisSettings& settings = gisSettings();
+    if (isTable) mif_ = -1;
+    miOpenLayer(name, mif_, mid_, GisMode::input,
+                {.projection = mifNormaliseText(settings.expected.coordSys),
+                 .projectionIsError = settings.projectionMismatchIsError,
+                 .ignoreBounds = settings.ignoreBounds,
+                 .checkSaveDate = settings.checkSaveDate,
+                 .saveDateIsError = settings.saveDateIsError,
+                 .companionExtension = settings.saveDateExtension,
+                 .logUnit = settings.logUnit});
   }
 
   void readHeader(GisHeader& header) override {
@@ -101,39 +102,6 @@ class MifInput : public LayerBackend {
   }
 
  private:
-  void open(const std::string& name, bool isTable) {
-    if (isTable) {
-      ENTEX_OPEN_FREE_UNIT(mid_, "I ", name);
-      return;
-    }
-    const std::string stem = isMifName(name) ? pathStripExtension(name) : name;
-    ENTEX_OPEN_FREE_UNIT(mif_, "I ", pathExtension(name) == ".mif" ? name : stem + ".mif");
-    checkProjection();
-    ENTEX_OPEN_FREE_UNIT(mid_, "I ", stem + ".mid");
-  }
-
-  void checkProjection() {
-    const GisSettings& settings = gisSettings();
-    std::string expected = mifNormaliseText(settings.expected.coordSys);
-    if (expected.empty()) return;
-    std::string found = mifNormaliseText(mifFindCoordSysLine(fileUnit(mif_)));
-    fileUnit(mif_).rewind();
-    if (settings.ignoreBounds) {
-      found = mifStripBounds(found);
-      expected = mifStripBounds(expected);
-    }
-    if (found != expected) reportProjection(".mif", "MI");
-  }
-
-  // False: the files were exported anew and closed, and are to be opened again.
-  bool isSavedInTime() {
-    const GisSettings& settings = gisSettings();
-    const std::string name = fileUnit(mid_).name();
-    if (!settings.checkSaveDate || pathExtension(name) != ".mid") return true;
-    return ENTEX_CHECK_SAVE_DATE(name, pathStripExtension(name) + settings.saveDateExtension,
-                                 settings.saveDateIsError, settings.logUnit, mif_, mid_);
-  }
-
   int mif_ = 0, mid_ = 0;
   std::int64_t dataStart_ = 0;
   MifHeader header_;
@@ -142,12 +110,7 @@ class MifInput : public LayerBackend {
 
 class MifOutput : public LayerBackend {
  public:
-  explicit MifOutput(const std::string& name) {
-    const std::string stem = pathStripExtension(
-        claimOutputName((isMifName(name) ? pathStripExtension(name) : name) + ".mif"));
-    ENTEX_OPEN_FREE_UNIT(mif_, "O ", stem + ".mif");
-    ENTEX_OPEN_FREE_UNIT(mid_, "O ", stem + ".mid");
-  }
+  explicit MifOutput(const std::string& name) { miOpenLayer(name, mif_, mid_, GisMode::output); }
 
   void writeHeader(const GisHeader& header) override {
     mifWriteHeader(fileUnit(mif_), header);

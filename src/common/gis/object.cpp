@@ -44,7 +44,7 @@ GisLabel lineLabel(std::span<const Point> points) {
     const Point a = points[i - 1], b = points[i];
     const float segment = distance(a, b);
     if (segment > 0 && passed + segment >= half) {
-      const double share = static_cast<double>((half - passed) / segment);
+      const double share = static_cast<double>(half - passed) / static_cast<double>(segment);
       label.position = {a.x + share * (b.x - a.x), a.y + share * (b.y - a.y)};
       label.angle = atan2Degrees(b.y - a.y, b.x - a.x);
       break;

@@ -91,11 +91,11 @@ bool isExpectedWkt(std::string_view text, std::string_view expected) {
   return prjFileEqual(found, wanted);
 }
 
-void reportProjection(std::string_view extension, std::string_view command) {
+void reportProjection(std::string_view extension, std::string_view command, bool isError) {
   const std::string text =
       joined(" 0305 - Projection of ", extension, " is different to that specified by the ",
              command, " Projection == command.");
-  if (!gisSettings().projectionMismatchIsError)
+  if (!isError)
     msgWrite(0, "WARNING" + text);
   else
     endRunWithMessage("ERROR" + text,

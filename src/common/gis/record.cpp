@@ -48,7 +48,8 @@ const std::vector<RecordSplitter::Value>& RecordSplitter::split(std::string_view
     values_.push_back(hasQuotes && isQuoted(text) ? unquoted(text) : Value{text, false});
     begin = end + 1;
   } while (begin <= line.size());
-  if (values_.size() != count) splitFreely(line, count);
+  if (values_.size() < count) splitFreely(line, count);
+  values_.resize(count);
   return values_;
 }
 

@@ -7,6 +7,7 @@
 #include "common/text/text.h"
 #include "host/console.h"
 #include "tools/cellmorph/operations.h"
+#include "tools/cellmorph/times.h"
 
 namespace vortan::cellmorph {
 namespace {
@@ -16,31 +17,65 @@ std::string outputBeside(const std::string& input, const Settings& settings) {
   return settings.gpkg ? pathStripExtension(input) + ".gpkg" : "";
 }
 
+struct Feature {
+  GIS_OBJECT_TYPE object;
+  std::string record;
+};
+
+int openInput(const std::string& name, GisHeader& header) {
+  const Stopwatch time(runTimes().reading);
+  const int layer = gisOpenLayer(name, GisMode::input);
+  gisReadHeader(layer);
+  header = gisMeasure(layer);
+  return layer;
+}
+
+int openOutput(const std::string& name, const GisHeader& header) {
+  const Stopwatch time(runTimes().writing);
+  const int layer =
+      gisOpenLayer(name, GisMode::output, header.letters.empty() ? "P" : header.letters);
+  gisWriteHeader(layer, header);
+  return layer;
+}
+
+bool readFeature(int layer, Feature& feature) {
+  const Stopwatch time(runTimes().reading);
+  if (!gisObjectType(layer, feature.object)) return false;
+  if (!gisReadRecord(layer, feature.record)) {
+    printLine("ERROR - Reading attribute record");
+    gisExits();
+  }
+  gisReadObject(layer, feature.object);
+  return true;
+}
+
+void writeFeature(int layer, const Feature& feature) {
+  const Stopwatch time(runTimes().writing);
+  gisWriteObject(layer, feature.object);
+  gisWriteRecord(layer, feature.object, feature.record);
+}
+
+void closeLayer(int& layer, double& total) {
+  const Stopwatch time(total);
+  gisCloseLayer(layer);
+}
+
 void convertLayer(const std::string& inputName, const std::string& outputName) {
-  int input = gisOpenLayer(inputName, GisMode::input);
-  gisReadHeader(input);
-  GisHeader header = gisMeasure(input);
+  GisHeader header;
+  int input = openInput(inputName, header);
   header.exactCoordinates = true;
   // Most formats need an attribute: the objects are numbered.
   const bool isNumbered = header.fields.empty();
   if (isNumbered) header.fields = {{"ID", GisFieldType::integer}};
+  int output = openOutput(outputName, header);
 
-  int output =
-      gisOpenLayer(outputName, GisMode::output, header.letters.empty() ? "P" : header.letters);
-  gisWriteHeader(output, header);
-  GIS_OBJECT_TYPE object;
-  std::string record;
-  for (std::int64_t number = 1; gisObjectType(input, object); ++number) {
-    if (!gisReadRecord(input, record)) {
-      printLine("ERROR - Reading attribute record");
-      gisExits();
-    }
-    gisReadObject(input, object);
-    gisWriteObject(output, object);
-    gisWriteRecord(output, object, isNumbered ? strFromInt(number) : record);
+  Feature feature;
+  for (std::int64_t number = 1; readFeature(input, feature); ++number) {
+    if (isNumbered) feature.record = strFromInt(number);
+    writeFeature(output, feature);
   }
-  gisCloseLayer(input);
-  gisCloseLayer(output);
+  closeLayer(input, runTimes().reading);
+  closeLayer(output, runTimes().writing);
 }
 
 }  // namespace

@@ -1,0 +1,55 @@
+// MIF/MID layers on file units, for programs that compose their own headers and records. Objects
+// and header lines are those of mif.h.
+#pragma once
+
+#include <cstddef>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "common/gis/layer.h"
+
+namespace vortan {
+
+struct MiLayerOptions {
+  std::string projection{};    // of inputs, as mifNormaliseText gives it; blank: any
+  std::string command = "MI";  // "... different to that specified by the MI Projection == command."
+  bool projectionIsError = false;
+  bool ignoreBounds = false;
+  bool checkSaveDate = false;  // of a .mid file against the table that it was exported from
+  bool saveDateIsError = false;
+  std::string companionExtension = ".tab";
+  int logUnit = 0;
+  // A MapInfo workspace that lists the inputs, and the names that it holds already.
+  int workspaceUnit = 0;
+  std::vector<std::string>* workspace = nullptr;
+  std::size_t workspaceLimit = 0;
+};
+
+// Opens the .mif and the .mid file of a name with or without extension. A .mif unit of -1 on entry:
+// only the file of that very name, as the .mid.
+void miOpenLayer(std::string_view name, int& mif, int& mid, GisMode mode,
+                 const MiLayerOptions& options = {});
+// Adds an input to the workspace, once.
+void miRecordWorkspaceLayer(std::string_view name, const MiLayerOptions& options);
+
+// The first CoordSys line from the unit's position on; "" when there is none.
+std::string miFindCoordSysLine(int mif);
+// That of a projection or header file. Without one: non-earth coordinates in metres.
+std::string miReadCoordSysLine(std::string_view fileName);
+
+// Leave the unit behind the line that they look for. False after a WARNING.
+bool miFindData(int mif);
+bool miReadColumnCount(int mif, int& count);
+bool miReadAttributeDefinition(int mif, GisField& definition);
+// The lines before the columns.
+void miCopyHeader(int source, int target);
+
+// Whether an object begins with this line; its rest then stands in `rest`.
+bool miObjectType(std::string_view line, std::string& rest, GIS_OBJECT_TYPE& object);
+// Its coordinates. False when there are none; a part with more vertices than `limit` ends the run.
+bool miReadObject(int mif, std::string_view rest, GIS_OBJECT_TYPE& object, std::size_t limit);
+void miWriteObject(int mif, const GIS_OBJECT_TYPE& object, std::string_view style1 = {},
+                   std::string_view style2 = {});
+
+}  // namespace vortan

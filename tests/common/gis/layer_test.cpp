@@ -1,0 +1,243 @@
+#include "common/gis/layer.h"
+
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include "common/files/registry.h"
+#include "common/files/run.h"
+#include "common/files/session.h"
+#include "common/gis/csv.h"
+#include "common/gis/exits.h"
+#include "common/gis/record.h"
+#include "support/layers.h"
+
+namespace vortan::test {
+namespace {
+
+void start() {
+  ENTEX_INIT();
+  entexRegistry().noConsoleMode = true;
+}
+
+// Reads a layer to its end.
+void readAll(const std::string& name) {
+  start();
+  int layer = gisOpenLayer(name, GisMode::input);
+  gisReadHeader(layer);
+  GIS_OBJECT_TYPE object;
+  std::string record;
+  while (gisObjectType(layer, object)) {
+    gisReadRecord(layer, record);
+    gisReadObject(layer, object);
+  }
+  gisCloseLayer(layer);
+}
+
+void writeHeader(int layer) { gisWriteHeader(layer, {.fields = {{"ID", GisFieldType::integer}}}); }
+
+const std::vector<Feature> kinds = {{"Point 1 2", "1,\"a\""},
+                                    {"Multipoint 2\n1 2\n3 4", "2,\"b\""},
+                                    {"Pline Multiple 2\n 2\n0 0\n1 1\n 2\n5 5\n6 6", "3,\"c\""},
+                                    {region("0 0,0 9,9 9") + "\n    Center 2 3", "4,\"d\""},
+                                    {"none", "5,\"e\""}};
+
+}  // namespace
+
+TEST(GisLayer, HandlesAreReused) {
+  const TemporaryFolder folder;
+  const ProgramResult result = session(folder, [] {
+    start();
+    int first = gisOpenLayer("a.mif", GisMode::output);
+    int second = gisOpenLayer("b.shp", GisMode::output, "pl");
+    writeHeader(first);
+    writeHeader(second);
+    EXPECT_EQ(gisLayerFormat(second), GisFormat::shapefile);
+    gisCloseLayer(first);
+    EXPECT_EQ(first, 0);
+    EXPECT_EQ(gisLayerFormat(1), GisFormat::none);
+    int third = gisOpenLayer("c.mif", GisMode::output);
+    std::exit(::testing::Test::HasFailure() || second != 2 || third != 1 ? 1 : 7);
+  });
+  EXPECT_EQ(result.status, 7) << result.output;
+}
+
+TEST(GisLayer, SaysWhatIsWrong) {
+  const TemporaryFolder folder;
+  writeMapInfoLayer(folder, "points", {"ID Integer", "Name Char(9)"}, {kinds[0]});
+  writeMapInfoLayer(folder, "fid", {"fid Integer", "Name Char(9)"}, {kinds[0]});
+  writeMapInfoLayer(folder, "short", {"ID Integer", "Name Char(9)"},
+                    {{"Region 1\n3\n1 1\n2 2\n1 1", "1"}});
+  writeMapInfoLayer(folder, "collection", {"ID Integer"}, {{"Collection 2", "1"}});
+  writeMapInfoLayer(folder, "cut", {"ID Integer"}, {{"Pline 3\n1 1", "1"}});
+  writeMapInfoLayer(folder, "count", {"ID Integer"}, {{"Pline\n1\n1 1", "1"}});
+  writeMapInfoLayer(folder, "long", {"ID Integer"}, {{region("0 0,0 9,9 9"), "1"}});
+  const struct {
+    const char* message;
+    std::function<void()> run;
+  } cases[] = {
+      {"ERROR 0252 - .tab is not a supported GIS file format.", [] { readAll("points.tab"); }},
+      {"ERROR 0252 - .csv is not a supported GIS file format.", [] { readAll("points.csv"); }},
+      {"ERROR 0631 - no extension on input file: points", [] { readAll("points"); }},
+      {"ERROR 0630 NetCDF databases are not yet supported for vector inputs",
+       [] { readAll("points.nc >> depth"); }},
+      {"ERROR 0248 - encountered \"fid\" as first field name", [] { readAll("fid.mif"); }},
+      {"ERROR 0318 - Less than 5 points for Region object", [] { readAll("short.mif"); }},
+      {"ERROR 0303 - MIF \"Collection\" objects not supported.", [] { readAll("collection.mif"); }},
+      {"ERROR 0309 - Unexpected end of .mif file encountered.", [] { readAll("cut.mif"); }},
+      {"ERROR 0309 - Unexpected end of .mif file encountered.", [] { readAll("count.mif"); }},
+      {"             Requested       5        Limit       4",
+       [] {
+         start();
+         const int layer = gisOpenLayer("long.mif", GisMode::input);
+         gisReadHeader(layer);
+         GIS_OBJECT_TYPE object;
+         gisObjectType(layer, object);
+         gisReadObject(layer, object, 5);
+         gisReadObject(layer, object, 4);
+       }},
+      {"ERROR 0439 - Writing .shp file object coordinates.",
+       [] {
+         start();
+         const int layer = gisOpenLayer("lines.shp", GisMode::output, "L");
+         writeHeader(layer);
+         GIS_OBJECT_TYPE object;
+         object.kind = GisKind::point;
+         object.points = {{1, 2}};
+         gisWriteObject(layer, object);
+       }},
+      {"ERROR 0251 - Cannot have more than 100 GIS layers open at once.",
+       [] {
+         start();
+         for (int i = 0; i < 101; ++i) gisOpenLayer("a.shp", GisMode::output);
+       }},
+  };
+  for (const auto& row : cases) {
+    const ProgramResult result = session(folder, row.run);
+    EXPECT_EQ(result.status, 1) << row.message;
+    EXPECT_TRUE(result.printed(row.message)) << row.message << "\n" << result.output;
+  }
+}
+
+TEST(GisLayer, FailedRunsLeaveEarlierOutputsAlone) {
+  const TemporaryFolder folder;
+  folder.write("a_P.shp", "earlier");
+  const ProgramResult result = session(folder, [] {
+    start();
+    writeHeader(gisOpenLayer("a.shp", GisMode::output, "P"));
+    gisExits();
+  });
+  EXPECT_EQ(result.status, 1);
+  EXPECT_EQ(folder.names(), std::vector<std::string>{"a_P.shp"});
+  EXPECT_EQ(folder.read("a_P.shp"), "earlier");
+}
+
+// A cut or damaged file may end the run with a message, never in any other way.
+TEST(GisLayer, SurvivesDamagedFiles) {
+  const TemporaryFolder folder;
+  writeMapInfoLayer(folder, "a", {"ID Integer", "Name Char(9)"}, kinds);
+  ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-conv-gis", "-out", "a.shp", "a.mif"}).status, 0);
+  const struct {
+    const char* layer;
+    std::vector<std::string> files;
+  } cases[] = {{"a.mif", {"a.mif", "a.mid"}},
+               {"a_R.shp", {"a_R.shp", "a_R.shx", "a_R.dbf"}},
+               {"a_L.shp", {"a_L.shp"}},
+               {"a_P.shp", {"a_P.shp"}}};
+  for (const auto& row : cases) {
+    for (const std::string& file : row.files) {
+      const std::string whole = folder.read(file);
+      const ProgramResult result = session(folder, [&] {
+        alarm(100);
+        const auto readCopy = [&](const std::string& bytes) {
+          folder.write(file, bytes);
+          try {
+            readAll(row.layer);
+          } catch (const RunEnd&) {
+          }
+        };
+        for (std::size_t i = 0; i < whole.size(); i += 3) {
+          readCopy(whole.substr(0, i));
+          std::string damaged = whole;
+          damaged[i] = static_cast<char>(~damaged[i]);
+          readCopy(damaged);
+        }
+      });
+      EXPECT_EQ(result.status, 0) << file << "\n" << result.errors;
+      folder.write(file, whole);
+    }
+  }
+}
+
+TEST(GisObject, LabelStandsInTheMiddle) {
+  const struct {
+    GIS_OBJECT_TYPE object;
+    Point position;
+    float angle, length;
+  } cases[] = {
+      {{GisKind::line, {{0, 0}, {3, 4}}}, {1.5, 2}, 53.130102f, 5},
+      {{GisKind::polyline, {{0, 0}, {10, 0}, {10, 10}}}, {10, 0}, 0, 20},
+      {{GisKind::polyline, {{0, 0}, {10, 0}, {10, 30}}}, {10, 10}, 90, 40},
+      {{GisKind::region, {{0, 0}, {0, 4}, {4, 4}, {4, 0}, {0, 0}}}, {2, 2}, 0, 0},
+      {{GisKind::point, {{7, 8}}}, {7, 8}, 0, 0},
+  };
+  for (const auto& row : cases) {
+    const GisLabel label = gisObjectLabel(row.object);
+    EXPECT_EQ(label.position, row.position);
+    EXPECT_FLOAT_EQ(label.angle, row.angle);
+    EXPECT_FLOAT_EQ(label.length, row.length);
+  }
+}
+
+TEST(RecordSplitter, FindsTheValuesOfEveryForm) {
+  const struct {
+    const char* line;
+    std::vector<std::string> values;
+  } cases[] = {
+      {R"("a,b",1.5,"say ""so""")", {"a,b", "1.5", R"(say "so")"}},
+      {"Main Street , 12/3 ,x", {"Main Street", "12/3", "x"}},
+      {"1,,", {"1", "", ""}},
+      {"1 2 3", {"1", "2", "3"}},
+      {"2*7,8", {"7", "7", "8"}},
+      {"'a b' 2", {"a b", "2", ""}},
+      {"1,2,3,4", {"1", "2", "3"}},
+      {"", {"", "", ""}},
+  };
+  RecordSplitter splitter;
+  for (const auto& row : cases) {
+    std::vector<std::string> values;
+    for (const RecordSplitter::Value& value : splitter.split(row.line, 3))
+      values.emplace_back(value.text);
+    EXPECT_EQ(values, row.values) << row.line;
+  }
+}
+
+TEST(Csv, FindsTheFieldAtAPosition) {
+  const struct {
+    const char* line;
+    int position;
+    const char* field;
+  } cases[] = {{"a,bb,c", 0, "a"},   {"a,bb,c", 1, "a"},
+               {"a,bb,c", 2, ",bb"}, {"a,bb,c", 5, ",bb"},
+               {"a,bb,c", 6, ",c"},  {"a,bb,c", 9, ""},
+               {"", 1, ""},          {"1,\"x \"\"y\"\", z\",2", 9, ",\"x \"\"y\"\", z\""}};
+  for (const auto& row : cases)
+    EXPECT_EQ(csvFieldAtPosition(row.line, row.position), row.field) << row.line << row.position;
+}
+
+TEST(GisLayer, ReadsTablesWithoutGeometry) {
+  const TemporaryFolder folder;
+  folder.write("a.csv", "ID,Name\r\n1,b\r\n2,c");
+  const ProgramResult result = session(folder, [] {
+    start();
+    int layer = gisOpenLayer("a.csv", GisMode::input, {}, true);
+    gisReadHeader(layer);
+    std::string lines;
+    for (std::string line; gisReadRecord(layer, line);) lines += line + ";";
+    const bool good = gisNumberRecords(layer) == 3 && lines == "ID,Name;1,b;2,c;" &&
+                      gisLayerFormat(layer) == GisFormat::mif;
+    std::exit(good ? 7 : 1);
+  });
+  EXPECT_EQ(result.status, 7) << result.output;
+}
+
+}  // namespace vortan::test

@@ -1,0 +1,184 @@
+#include <gtest/gtest.h>
+#include <ogrsf_frmts.h>
+
+#include "support/layers.h"
+#include "support/program.h"
+
+namespace vortan::test {
+namespace {
+
+using Lines = std::vector<std::string>;
+
+void convert(const TemporaryFolder& folder, const std::string& from, const std::string& to) {
+  const ProgramResult result = runIn(folder, "cellmorph", {"-b", "-conv-gis", "-out", to, from});
+  ASSERT_EQ(result.status, 0) << result.output;
+}
+
+std::string u32(std::uint32_t value) {  // low byte first
+  std::string bytes;
+  for (int i = 0; i < 4; ++i) bytes += static_cast<char>(value >> 8 * i);
+  return bytes;
+}
+
+}  // namespace
+
+TEST(ConvertLayers, EveryKindOfObjectGoesThereAndBack) {
+  const struct {
+    std::string letter;
+    Lines objects;
+  } cases[] = {
+      {"P",
+       {"Point 300000.123456789 5800000.5", "none", "Multipoint 3\n1 2\n3 4\n5 6",
+        "Point -1234567890.5 1234567890.25"}},
+      {"L",
+       {"Line 1 2 3 4", "Pline 3\n1 1\n2 2\n3 1\n    Pen (1,2,0)",
+        "Pline Multiple 2\n  2\n0 0\n1 1\n  3\n5 5\n6 6\n7 5"}},
+      // The ring of the hole runs the other way round, as shapefiles want it.
+      {"R",
+       {region("0 0,0 10,10 10,10 0") + "\n    Pen (1,2,0)\n    Center 5 5",
+        "Region 2\n5\n0 0\n0 10\n10 10\n10 0\n0 0\n5\n2 2\n4 2\n4 4\n2 4\n2 2",
+        "Region 2\n4\n0 0\n0 1\n1 1\n0 0\n4\n5 5\n5 6\n6 6\n5 5"}},
+  };
+  for (const auto& row : cases) {
+    SCOPED_TRACE(row.letter);
+    const TemporaryFolder folder;
+    std::vector<Feature> features;
+    for (const std::string& object : row.objects)
+      features.push_back({object, std::to_string(features.size()) + ",\"gauge\""});
+    writeMapInfoLayer(folder, "a", {"ID Integer", "Name Char(20)"}, features);
+    convert(folder, "a.mif", "b.shp");
+    convert(folder, "b_" + row.letter + ".shp", "c.mif");
+    const Lines before = featuresOf(folder.path("a.mif"));
+    EXPECT_EQ(featuresOf(folder.path("b_" + row.letter + ".shp")), before);
+    EXPECT_EQ(featuresOf(folder.path("c.mif")), before);
+  }
+}
+
+TEST(ConvertLayers, AttributesKeepTheirValuesAndTypes) {
+  const TemporaryFolder folder;
+  writeMapInfoLayer(
+      folder, "a",
+      {"ID Integer", "Name Char(20)", "Level Float", "Flow Decimal(12,3)", "Small SmallInt",
+       "Dry Logical", "Day Date"},
+      {{"Point 1 2", "123456789,\"a \"\"b\"\", c/d\",0.123456789012,12.345,-32768,\"T\",20240301"},
+       {"Point 1 2",
+        "-2147483648,\"Stra\xDF"
+        "e 5\x80\",1234567.5,-0.5,3,\"F\",19991231"}});
+  convert(folder, "a.mif", "b.shp");
+  convert(folder, "b_P.shp", "c.mif");
+  const Lines expected = {
+      "123456789|a \"b\", c/d|0.123456789012|12.345|-32768|T|2024/03/01|POINT (1 2)",
+      "-2147483648|Straße 5€|1234567.5|-0.5|3|F|1999/12/31|POINT (1 2)"};
+  EXPECT_EQ(featuresOf(folder.path("b_P.shp")), expected);
+  EXPECT_EQ(featuresOf(folder.path("c.mif")), expected);
+  EXPECT_EQ(fieldsOf(folder.path("c.mif")), fieldsOf(folder.path("a.mif")));
+  EXPECT_NE(folder.read("c.mid").find("Stra\xDF"
+                                      "e 5\x80"),
+            std::string::npos);
+}
+
+TEST(ConvertLayers, TheProjectionGoesAlong) {
+  const struct {
+    const char* coordSys;
+    int code;  // as GDAL recognises it in the .prj file; 0: no projection
+  } cases[] = {
+      {"Earth Projection 8, 116, \"m\", 147, 0, 0.9996, 500000, 10000000", 28355},
+      {"Earth Projection 1, 104", 4326},
+      {"Earth Projection 8, 79, \"m\", -2, 49, 0.9996012717, 400000, -100000", 27700},
+      {"Earth Projection 10, 157, \"m\", 0", 3857},
+      {"Earth Projection 3, 116, \"m\", 145, -37, -36, -38, 2500000, 2500000", 3111},
+      {"Earth Projection 3, 74, \"survey ft\", -120.5, 36.5, 38.4333333333, 37.0666666667, "
+       "6561666.6667, 1640416.6667",
+       2227},
+      {"NonEarth Units \"m\" Bounds(-9999999, -9999999) (9999999, 9999999)", 0},
+  };
+  for (const auto& row : cases) {
+    SCOPED_TRACE(row.coordSys);
+    const TemporaryFolder folder;
+    writeMapInfoLayer(folder, "a", {"ID Integer"}, {{"Point 1 2", "1"}});
+    std::string header = folder.read("a.mif");
+    const std::size_t line = header.find("CoordSys ") + 9;
+    header.replace(line, header.find('\n', line) - line, row.coordSys);
+    folder.write("a.mif", header);
+    folder.write("b_P.prj", "PROJCS[\"of an earlier layer\"]");
+    convert(folder, "a.mif", "b.shp");
+    convert(folder, "b_P.shp", "c.mif");
+    EXPECT_EQ(folder.has("b_P.prj"), row.code != 0);
+    if (row.code != 0) {
+      const GDALDatasetUniquePtr file(GDALDataset::Open(folder.path("b_P.shp").c_str()));
+      const char* code = file->GetLayer(0)->GetSpatialRef()->GetAuthorityCode(nullptr);
+      EXPECT_STREQ(code, std::to_string(row.code).c_str());
+    }
+    EXPECT_NE(folder.read("c.mif").find(row.coordSys), std::string::npos) << folder.read("c.mif");
+  }
+}
+
+TEST(ConvertLayers, ReadsWhatOtherProgramsWrite) {
+  constexpr std::string_view point = "POINT (1 2)";
+  const struct {
+    const char* name;
+    std::string delimiter;  // header line
+    std::string record;
+  } cases[] = {
+      {"semicolon", "Delimiter \";\"\n", "7;\"a;b\";1.5\n"},
+      {"tab", "Delimiter \"\t\"\n", "7\ta;b\t1.5\n"},
+      {"tab is the default", "", "7\t\"a;b\"\t1.5\n"},
+      {"commas without a Delimiter line", "", "7,\"a;b\",1.5\n"},
+      {"CR LF", "Delimiter \",\"\r\n", "7,\"a;b\",1.5\r\n"},
+  };
+  for (const auto& row : cases) {
+    SCOPED_TRACE(row.name);
+    const TemporaryFolder folder;
+    const std::string end = row.record.ends_with("\r\n") ? "\r\n" : "\n";
+    folder.write("LAYER.MIF", "Version 300" + end + row.delimiter + "COLUMNS 3" + end +
+                                  "  Database integer" + end + "  Name char (9)" + end +
+                                  "  Level float" + end + "DATA" + end + end + "POINT 1,2" + end);
+    folder.write("LAYER.MID", row.record);
+    convert(folder, "LAYER.MIF", "b.shp");
+    EXPECT_EQ(featuresOf(folder.path("b_P.shp")), Lines{"7|a;b|1.5|" + std::string(point)});
+  }
+}
+
+// A table with bytes behind its field descriptors, a deleted record, a logical field and a name
+// with rubbish behind its end.
+TEST(ConvertLayers, ReadsTablesOfOtherPrograms) {
+  const TemporaryFolder folder;
+  writeMapInfoLayer(folder, "a", {"ID Integer", "Dry Char(1)"},
+                    {{"Point 1 1", "1,\"T\""}, {"Point 2 2", "2,\"x\""}, {"Point 3 3", "3,\"N\""}});
+  convert(folder, "a.mif", "b.shp");
+  std::string table = folder.read("b_P.dbf");
+  const std::size_t headerLength = 32 + 2 * 32 + 1;
+  ASSERT_EQ(table.size(), headerLength + 3 * 10 + 1);
+  table[headerLength + 10] = '*';
+  table[32 + 32 + 11] = 'L';
+  table.replace(32 + 3, 4, "zzzz");  // behind "ID" and its zero byte
+  table.insert(headerLength, 263, '\0');
+  table.replace(8, 2, u32(headerLength + 263).substr(0, 2));
+  folder.write("b_P.dbf", table);
+  convert(folder, "b_P.shp", "c.mif");
+  EXPECT_EQ(featuresOf(folder.path("c.mif")), (Lines{"1|T|POINT (1 1)", "3|F|POINT (3 3)"}));
+  EXPECT_EQ(fieldsOf(folder.path("c.mif")), "ID Integer,Dry String(1)");
+}
+
+TEST(ConvertLayers, LayersWithoutObjectsStayValid) {
+  const TemporaryFolder folder;
+  writeMapInfoLayer(folder, "a", {"ID Integer"}, {});
+  convert(folder, "a.mif", "b.shp");
+  convert(folder, "b_P.shp", "c.mif");
+  EXPECT_EQ(featuresOf(folder.path("b_P.shp")), Lines{});
+  EXPECT_EQ(featuresOf(folder.path("c.mif")), Lines{});
+}
+
+TEST(ConvertLayers, NamesItsOutput) {
+  const TemporaryFolder folder;
+  writeMapInfoLayer(folder, "a", {"ID Integer"}, {{"Point 1 2", "1"}});
+  const ProgramResult noFormat = runIn(folder, "cellmorph", {"-b", "-conv-gis", "a.mif"});
+  EXPECT_EQ(noFormat.status, 1);
+  EXPECT_TRUE(noFormat.printed("ERROR - a format must be specified with \"-conv-gis\" function"));
+
+  // A layer may replace itself.
+  convert(folder, "a.mif", "a.mif");
+  EXPECT_EQ(featuresOf(folder.path("a.mif")), Lines{"1|POINT (1 2)"});
+}
+
+}  // namespace vortan::test
