@@ -33,7 +33,8 @@ bool prjFileEqual(const PRJFILE& a, const PRJFILE& b);
 // Whether a layer's text is that of the projection which the run expects, by the run's settings.
 bool isExpectedWkt(std::string_view text, std::string_view expected);
 // The WARNING or ERROR 0305 that a layer has another one; `extension` and `command` are its words.
-void reportProjection(std::string_view extension, std::string_view command, bool isError);
+void reportProjection(std::string_view extension, std::string_view command,
+                      bool isError = gisSettings().projectionMismatchIsError);
 
 // The projection as WKT for a .prj file, or as a CoordSys line; worked out from the other form when
 // needed. "" when there is none.

@@ -97,8 +97,7 @@ std::string readProjection(const std::string& shpName) {
   const std::string& expected = gisSettings().expected.wkt;
   if (expected.empty()) return text;
   if (text.empty()) endRunWithMessage("ERROR 0420 - Could not read projection line in .prj file.");
-  if (!isExpectedWkt(text, expected))
-    reportProjection(".shp", "SHP", gisSettings().projectionMismatchIsError);
+  if (!isExpectedWkt(text, expected)) reportProjection(".shp", "SHP");
   return text;
 }
 
