@@ -12,7 +12,7 @@ void run(const Arguments& arguments) {
     print(usageText);
     gisExits();
   }
-  endRunWithMessage("ERROR - The conversions of drainlay are not available yet.");
+  endRunWithMessage("ERROR - The conversions of drainlay are not available in this version.");
 }
 
 }  // namespace vortan::drainlay

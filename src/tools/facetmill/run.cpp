@@ -13,7 +13,7 @@ void run(const Arguments& arguments) {
     print(usageText);
     return waitForEnter();
   }
-  endRunWithMessage("ERROR - The conversions of facetmill are not available yet.");
+  endRunWithMessage("ERROR - The conversions of facetmill are not available in this version.");
 }
 
 }  // namespace vortan::facetmill

@@ -12,7 +12,7 @@ void run(const Arguments& arguments) {
     printIndented(usageText);
     gisExits();
   }
-  endRunWithMessage("ERROR - The conversions of reachlay are not available yet.");
+  endRunWithMessage("ERROR - The conversions of reachlay are not available in this version.");
 }
 
 }  // namespace vortan::reachlay

@@ -14,7 +14,7 @@ void run(const Arguments& arguments) {
     printIndented(usageText);
     gisExits();
   }
-  endRunWithMessage("ERROR - The conversions of resultcast are not available yet.");
+  endRunWithMessage("ERROR - The conversions of resultcast are not available in this version.");
 }
 
 }  // namespace vortan::resultcast

@@ -16,7 +16,7 @@ void run(const Arguments& arguments) {
     waitForEnter();
     throw RunEnd{1};
   }
-  endRunWithMessage("ERROR - The conversions of stationpack are not available yet.");
+  endRunWithMessage("ERROR - The conversions of stationpack are not available in this version.");
 }
 
 }  // namespace vortan::stationpack

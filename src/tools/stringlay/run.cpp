@@ -12,7 +12,7 @@ void run(const Arguments& arguments) {
     print(usageText);
     gisExits();
   }
-  endRunWithMessage("ERROR - The conversions of stringlay are not available yet.");
+  endRunWithMessage("ERROR - The conversions of stringlay are not available in this version.");
 }
 
 }  // namespace vortan::stringlay
