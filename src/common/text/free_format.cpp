@@ -4,13 +4,13 @@
 #include <cmath>
 #include <limits>
 
+#include "common/text/characters.h"
 #include "common/text/numbers.h"
 
 namespace vortan {
 namespace {
 
 constexpr bool isBlank(char c) { return c == ' ' || c == '\t' || c == '\r' || c == '\n'; }
-constexpr bool isDigit(char c) { return c >= '0' && c <= '9'; }
 
 const char* parse(const char* begin, const char* end, std::int64_t& value) {
   const char* digits = begin != end && *begin == '+' ? begin + 1 : begin;
@@ -109,7 +109,7 @@ FreeValue FreeFormatReader::nextText(bool fileName, std::string& value) {
   if (found == FreeValue::read && !fileName && readRepeats()) found = nextRepeated();
   if (found != FreeValue::read) return found;
   const char quote = text_[position_];
-  if (quote != '"' && quote != '\'') {
+  if (!isQuote(quote)) {
     const std::size_t begin = position_;
     while (!isValueEnd(position_, !fileName)) ++position_;
     value.assign(text_.substr(begin, position_ - begin));

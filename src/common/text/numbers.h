@@ -13,6 +13,9 @@ namespace vortan {
 std::string strFromInt(std::int64_t value);
 inline std::string strFromInt8(std::int64_t value) { return strFromInt(value); }
 std::string strFromIntPadded(std::int64_t value, int width);  // leading zeros, 20 digits at most
+inline std::string strFromInt8Padded(std::int64_t value, int width) {
+  return strFromIntPadded(value, width);
+}
 // Decimals by magnitude, trailing zeros cut, the point stays: "12.", "0.25".
 std::string strFromReal(float value);      // about 4 digits
 std::string strFromRealFine(float value);  // about 10 digits
@@ -20,7 +23,8 @@ std::string strFromDouble(double value);   // about 10 digits
 std::string strFromRealDp(float value, int decimals);
 std::string strFromDoubleDp(double value, int decimals);
 std::string strFromRealPadded(float value, int decimals, int width);
-// The shortest text that reads back as the same number, without an exponent where that is shorter.
+// The shortest text that reads back as the same number, with an exponent below 0.0001 and from
+// 1e16.
 std::string shortestText(float value);
 std::string shortestText(double value);
 
@@ -48,10 +52,11 @@ inline void appendFixed(std::string& line, int value, int width) {
 }
 
 // Fast building blocks for files of millions of numbers. The first writes exactly `decimals`
-// decimals, correctly rounded, and returns the end; the buffer holds at least 350 characters.
+// decimals (30 at most), rounded as printf does, and returns the end. The buffer has room for at
+// least 350 characters; what lies behind the end may be overwritten.
 char* writeDecimals(char* out, double value, int decimals);
-// Reads one number ("1.5", "-.5e3", "1D+2", "+7") at `begin` and returns the character after it, or
-// `begin` when there is none.
+// Reads one number ("1.5", "-.5e3", "1D+2", "+7", "nan") at `begin`, to the last bit as strtod
+// does, and returns the character after it, or `begin` when there is none.
 const char* parseNumber(const char* begin, const char* end, double& value);
 const char* parseNumber(const char* begin, const char* end, float& value);
 

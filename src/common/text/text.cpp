@@ -2,18 +2,14 @@
 
 #include <algorithm>
 
+#include "common/text/characters.h"
+
 namespace vortan {
 namespace {
 
-constexpr char upper(char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c; }
-constexpr char lower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : c; }
 constexpr char same(char c) { return c; }
-constexpr bool isQuote(char c) { return c == '"' || c == '\''; }
 constexpr bool isBlank(char c) { return c == ' '; }
 constexpr bool isTab(char c) { return c == '\t'; }
-constexpr bool isAlnum(char c) {
-  return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z');
-}
 
 // Compares what is left of two texts without the characters that `dropped` names and without blanks
 // at their ends.

@@ -1,0 +1,73 @@
+#include <algorithm>
+#include <bit>
+#include <charconv>
+#include <cmath>
+#include <cstring>
+#include <string_view>
+
+#include "common/text/digits.h"
+#include "common/text/numbers.h"
+
+namespace vortan {
+namespace {
+
+__extension__ using Wide = unsigned __int128;
+
+constexpr int mostDecimals = 30;
+constexpr int mostDigits = 16;  // of the numbers that are written the fast way
+
+// |value| * 10^decimals as a whole number, rounded as printf does: a half goes to the even
+// neighbour. False when it has more than 16 digits.
+bool scaledWhole(double value, int decimals, std::uint64_t& whole) {
+  const std::uint64_t bits = std::bit_cast<std::uint64_t>(value);
+  const int exponent = static_cast<int>(bits >> 52 & 0x7ff);
+  const std::uint64_t fraction = bits & ((std::uint64_t{1} << 52) - 1);
+  const std::uint64_t mantissa = exponent ? fraction | std::uint64_t{1} << 52 : fraction;
+  const int shift = 1075 - std::max(exponent, 1);  // |value| = mantissa / 2^shift
+  if (shift <= 0 || decimals >= mostDigits) return false;
+  whole = 0;
+  if (shift > 110) return true;  // far below half of the last digit
+  const Wide product = Wide{mantissa} * powersOfTen[static_cast<std::size_t>(decimals)];
+  const Wide odd = product >> shift & 1;
+  const Wide rounded = (product + (Wide{1} << (shift - 1)) - 1 + odd) >> shift;
+  whole = static_cast<std::uint64_t>(rounded);
+  return rounded < 10 * powersOfTen.back();
+}
+
+// Writes a whole number of up to 16 digits with a point before its last `decimals` digits.
+char* writeWithPoint(char* out, std::uint64_t whole, int decimals) {
+  const std::uint64_t high = whole / 100000000;
+  const std::uint64_t first = high ? splitDigits(high) : 0;
+  const std::uint64_t last = splitDigits(whole - 100000000 * high);
+  const int zeros = first ? std::countr_zero(first) / 8 : 8 + std::countr_zero(last) / 8;
+  const int skipped = std::min(zeros, mostDigits - 1 - decimals);
+  const int before = mostDigits - skipped - decimals;
+  Wide text = (Wide{last | eachByte('0')} << 64 | first | eachByte('0')) >> (8 * skipped);
+  std::memcpy(out, &text, sizeof text);
+  if (decimals == 0) return out + before;
+  out[before] = '.';
+  text >>= 8 * before;
+  std::memcpy(out + before + 1, &text, sizeof text);
+  return out + before + 1 + decimals;
+}
+
+char* writeWord(char* out, std::string_view word) {
+  std::memcpy(out, word.data(), word.size());
+  return out + word.size();
+}
+
+}  // namespace
+
+char* writeDecimals(char* out, double value, int decimals) {
+  decimals = std::clamp(decimals, 0, mostDecimals);
+  std::uint64_t whole = 0;
+  if (scaledWhole(value, decimals, whole)) [[likely]] {
+    *out = '-';
+    return writeWithPoint(out + std::signbit(value), whole, decimals);
+  }
+  if (std::isnan(value)) return writeWord(out, "nan");
+  if (std::isinf(value)) return writeWord(out, value < 0 ? "-inf" : "inf");
+  return std::to_chars(out, out + 350, value, std::chars_format::fixed, decimals).ptr;
+}
+
+}  // namespace vortan
