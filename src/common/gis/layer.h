@@ -99,6 +99,8 @@ enum class GisFieldType {
   dateTime
 };
 
+std::string_view gisFieldTypeName(GisFieldType type);  // as MapInfo writes it: "Char", "Float"
+
 struct GisField {
   std::string name{};
   GisFieldType type = GisFieldType::character;

@@ -85,8 +85,8 @@ GisField asWritten(GisField field) {
 
 std::string definitionLine(const GisField& given) {
   const GisField field = asWritten(given);
-  const auto row = std::ranges::find(types, field.type, &TypeRow::type);
-  std::string line = joined("  ", strBlanksToUnderscores(strTrim(field.name)), " ", row->name);
+  std::string line = joined("  ", strBlanksToUnderscores(strTrim(field.name)), " ",
+                            gisFieldTypeName(field.type));
   const bool hasWidth = field.type == GisFieldType::character ||
                         field.type == GisFieldType::integer || field.type == GisFieldType::decimal;
   if (field.width < 1 || !hasWidth) return line;
@@ -273,6 +273,10 @@ void appendText(std::string& text, const GIS_OBJECT_TYPE& object) {
 }
 
 }  // namespace
+
+std::string_view gisFieldTypeName(GisFieldType type) {
+  return std::ranges::find(types, type, &TypeRow::type)->name;
+}
 
 std::string mifNormaliseText(std::string_view text) {
   return strRemoveQuotes(strRemoveTabs(strRemoveBlanks(strUpper(text))));

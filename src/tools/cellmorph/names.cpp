@@ -25,4 +25,12 @@ bool isOwnLayer(const GridLayerReference& reference) {
   return strEqualNoCase(pathBaseName(reference.file), reference.layer);
 }
 
+std::string gridBaseName(const std::string& grid) {
+  const int format = gridFormatFromName(grid);
+  if (format != GRID_FORMAT_NC && format != GRID_FORMAT_GPKG) return pathBaseName(grid);
+  const GridLayerReference reference = splitLayerReference(grid, format);
+  const std::string file = pathBaseName(reference.file);
+  return isOwnLayer(reference) ? file : joined(file, "_", reference.layer);
+}
+
 }  // namespace vortan::cellmorph

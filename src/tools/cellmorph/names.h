@@ -17,4 +17,7 @@ std::string withoutGridExtension(std::string_view name);
 GridLayerReference splitLayerReference(std::string_view name, int format);
 bool isOwnLayer(const GridLayerReference& reference);
 
+// A grid's name as a part of other names: no folder, no extension. "run.nc >> depth": "run_depth".
+std::string gridBaseName(const std::string& grid);
+
 }  // namespace vortan::cellmorph

@@ -15,33 +15,33 @@ struct Entry {
 
 // In the order in which they are tried.
 constexpr Entry entries[] = {
-    {Operation::maximum, extremes},             // -max
-    {Operation::minimum, extremes},             // -min
-    {Operation::convertLayers, convertLayers},  // -conv-gis
-    {Operation::convert, convertGrids},         // -conv
-    {Operation::difference, difference},        // -dif
-    {Operation::count, countWetCells},          // -count, also with -cd
-    {Operation::cutOff, cutOff},                // -cd
-    {Operation::transform, transform},          // -trans_m, -trans_c
-    {Operation::floodExtent, floodExtent},      // -fe
-    {Operation::fuzzy, fuzzyMap},               // -fuzzy
-    {Operation::resize, resize},                // -resize
-    {Operation::classify, classify},            // -classify
-    {Operation::histogram, histogram},          // -histogram
-    {Operation::calibration, nullptr},          // -cp
-    {Operation::longProfile, nullptr},          // -lp
-    {Operation::breaklines, nullptr},           // -brkline
-    {Operation::linesToPolygons, nullptr},      // -linetopolygon
-    {Operation::crossSections, nullptr},        // -xs
-    {Operation::channels, nullptr},             // -egc
-    {Operation::nodalAreas, nullptr},           // -na
-    {Operation::multiply, multiply},            // -multiply
-    {Operation::points, gridPoints},            // -xyz
-    {Operation::trim, nullptr},                 // -trim
-    {Operation::damages, nullptr},              // -damages
-    {Operation::rainfall, nullptr},             // -rf
-    {Operation::remap, nullptr},                // -remap
-    {Operation::statistics, statistics},        // -stat...
+    {Operation::maximum, extremes},                 // -max
+    {Operation::minimum, extremes},                 // -min
+    {Operation::convertLayers, convertLayers},      // -conv-gis
+    {Operation::convert, convertGrids},             // -conv
+    {Operation::difference, difference},            // -dif
+    {Operation::count, countWetCells},              // -count, also with -cd
+    {Operation::cutOff, cutOff},                    // -cd
+    {Operation::transform, transform},              // -trans_m, -trans_c
+    {Operation::floodExtent, floodExtent},          // -fe
+    {Operation::fuzzy, fuzzyMap},                   // -fuzzy
+    {Operation::resize, resize},                    // -resize
+    {Operation::classify, classify},                // -classify
+    {Operation::histogram, histogram},              // -histogram
+    {Operation::calibration, calibrationPoints},    // -cp
+    {Operation::longProfile, longProfiles},         // -lp
+    {Operation::breaklines, breaklineElevations},   // -brkline
+    {Operation::linesToPolygons, linesToPolygons},  // -linetopolygon
+    {Operation::crossSections, nullptr},            // -xs
+    {Operation::channels, nullptr},                 // -egc
+    {Operation::nodalAreas, nodalAreas},            // -na
+    {Operation::multiply, multiply},                // -multiply
+    {Operation::points, gridPoints},                // -xyz
+    {Operation::trim, trim},                        // -trim
+    {Operation::damages, nullptr},                  // -damages
+    {Operation::rainfall, nullptr},                 // -rf
+    {Operation::remap, nullptr},                    // -remap
+    {Operation::statistics, statistics},            // -stat...
 };
 
 }  // namespace

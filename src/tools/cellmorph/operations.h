@@ -6,24 +6,29 @@
 
 namespace vortan::cellmorph {
 
+void breaklineElevations(const Settings& settings);
+void calibrationPoints(const Settings& settings);
 void classify(const Settings& settings);
 void convertGrids(const Settings& settings);
+void convertLayers(const Settings& settings);  // -conv-gis
 void countWetCells(const Settings& settings);  // -count
 void cutOff(const Settings& settings);
 void difference(const Settings& settings);
+void extremes(const Settings& settings);     // -max and -min
 void floodExtent(const Settings& settings);  // -fe
 void fuzzyMap(const Settings& settings);
 void gridPoints(const Settings& settings);  // -xyz
 void histogram(const Settings& settings);
+void linesToPolygons(const Settings& settings);
+void longProfiles(const Settings& settings);
 void multiply(const Settings& settings);
+void nodalAreas(const Settings& settings);
 void resize(const Settings& settings);
-void extremes(const Settings& settings);  // -max and -min
 void statistics(const Settings& settings);
 void transform(const Settings& settings);
+void trim(const Settings& settings);
 
 // Runs the one that was asked for.
 void runOperation(const Settings& settings);
-
-void convertLayers(const Settings& settings);  // -conv-gis
 
 }  // namespace vortan::cellmorph

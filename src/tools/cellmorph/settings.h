@@ -81,7 +81,7 @@ struct Settings {
   bool change = false;
   bool check = false;
   float cpsd = 1000.0F;                    // calibration points: search distance
-  float cpmm = 100.0F;                     // and that of the lowest and highest value
+  std::optional<float> cpmm;               // and that of the lowest and highest value
   float lpmd = 100.0F;                     // long profiles: distance between vertices
   std::string pointLayer;                  // -cp
   std::string configurationFile;           // -config

@@ -1,0 +1,190 @@
+// -brkline: gives elevations from a grid to the vertices of breaklines.
+#include <cmath>
+#include <optional>
+
+#include "common/text/numbers.h"
+#include "common/text/text.h"
+#include "host/console.h"
+#include "tools/cellmorph/breakline_layers.h"
+#include "tools/cellmorph/endings.h"
+#include "tools/cellmorph/features.h"
+#include "tools/cellmorph/operations.h"
+#include "tools/cellmorph/sampling.h"
+
+namespace vortan::cellmorph {
+namespace {
+
+constexpr float outside = 99999;
+
+// One value from several cells: the highest, the lowest or the mean.
+class Choice {
+ public:
+  explicit Choice(std::string_view options)
+      : highest_(strContainsNoCase(options, "Max")),
+        lowest_(!highest_ && strContainsNoCase(options, "Min")) {}
+
+  void add(float value, Cell cell) {
+    sum_ += value;
+    if (count_++ > 0 && !(highest_ ? value > extreme_ : value < extreme_)) return;
+    extreme_ = value;
+    cell_ = cell;
+  }
+  int count() const { return count_; }
+  // The cell of the highest or lowest value; none for a mean.
+  std::optional<Cell> cell() const {
+    return (highest_ || lowest_) && count_ > 0 ? std::optional(cell_) : std::nullopt;
+  }
+  float value(float none) const {
+    if (count_ == 0) return none;
+    return cell() ? extreme_ : static_cast<float>(sum_ / count_);
+  }
+
+ private:
+  bool highest_, lowest_;
+  int count_ = 0;
+  double sum_ = 0;
+  float extreme_ = 0;
+  Cell cell_{};
+};
+
+// Finds the elevation at the vertices of one breakline.
+class ElevationFinder {
+ public:
+  ElevationFinder(const Grid& grid, const BreaklineValues& values, std::span<const Point> line,
+                  FeatureWriter* check)
+      : grid_(grid), values_(values), line_(line), check_(check) {}
+
+  float at(std::size_t vertex) const {
+    const float dx = static_cast<float>(grid_.dx);
+    if (values_.width < 0.0001f) return atNearestNode(line_[vertex]);
+    if (values_.width < 1.5f * dx) return fromFourNodes(line_[vertex]);
+    if (strContainsNoCase(values_.options, "Perp")) return fromTransect(vertex);
+    return fromCircle(line_[vertex]);
+  }
+
+ private:
+  // A node is the north-east corner of a cell.
+  float atNearestNode(Point p) const;
+  float fromFourNodes(Point p) const;
+  float fromTransect(std::size_t vertex) const;
+  float fromCircle(Point p) const;
+  float warnOutside() const {
+    printLine("WARNING - Vertex is outside of DEM, value of 99999 assigned.");
+    return outside;
+  }
+  void markCell(const Choice& choice) const {
+    if (!check_ || !choice.cell()) return;
+    check_->writePoint(
+        cellCentre(grid_, *choice.cell()),
+        RecordText().number(choice.value(0), 9, 3).integer(1, 8).text(values_.options));
+  }
+
+  const Grid& grid_;
+  const BreaklineValues& values_;
+  std::span<const Point> line_;
+  FeatureWriter* check_;
+};
+
+// Half way between two nodes it is still the lower one, unlike in cellWithNearestCorner.
+float ElevationFinder::atNearestNode(Point p) const {
+  const auto index = [&](double offset) {
+    const bool next = std::fmod(offset, grid_.dx) > 0.5 * grid_.dx;
+    return static_cast<std::int64_t>(offset / grid_.dx) + next - 1;
+  };
+  const Cell cell{index(p.y - grid_.yll), index(p.x - grid_.xll)};
+  return holdsCell(grid_, cell) ? grid_.at(cell.row, cell.column) : warnOutside();
+}
+
+float ElevationFinder::fromFourNodes(Point p) const {
+  const Cell next = cellAround(grid_, p.x, p.y);  // its corner lies north-east of the point
+  if (!holdsCell(grid_, next) || next.row == 0 || next.column == 0) return warnOutside();
+  Choice choice(values_.options);
+  for (const std::int64_t row : {next.row - 1, next.row})
+    for (const std::int64_t column : {next.column - 1, next.column})
+      if (const float value = grid_.at(row, column); value != grid_.noDataValue())
+        choice.add(value, {row, column});
+  return choice.value(grid_.noDataValue());
+}
+
+float ElevationFinder::fromTransect(std::size_t vertex) const {
+  if (isDuplicateVertex(line_, vertex))
+    warnAndPause(
+        "WARNING - Duplicate Vertices along line.  This may cause issues with determining angles.");
+  const Transect across(line_[vertex], crossDirectionAt(line_, vertex), grid_);
+  const int reach = static_cast<int>(0.5f * values_.width / static_cast<float>(grid_.dx) + 1);
+  if (check_)
+    check_->writeLine(across.at(-reach), across.at(reach),
+                      RecordText().number(outside, 9, 3).integer(-99, 8).text(values_.options));
+  Choice choice(values_.options);
+  forEachSample(grid_, across, -reach, reach,
+                [&](float value, Cell cell, Point) { choice.add(value, cell); });
+  markCell(choice);
+  return choice.value(grid_.noDataValue());
+}
+
+float ElevationFinder::fromCircle(Point p) const {
+  const float radius = 0.5f * values_.width;
+  const auto polygon = searchPolygon(p, radius);
+  Choice choice(values_.options);
+  forEachCellInside(grid_, polygon, Lattice::centre, [&](std::int64_t row, std::int64_t column) {
+    choice.add(grid_.at(row, column), {row, column});
+  });
+  const auto apart = [&](double coordinate, double origin, std::int64_t cells) {
+    return coordinate + radius < origin ||
+           coordinate - radius > origin + static_cast<double>(cells) * grid_.dx;
+  };
+  const bool isOutside = apart(p.x, grid_.xll, grid_.columns) || apart(p.y, grid_.yll, grid_.rows);
+  const float elevation = isOutside ? warnOutside() : choice.value(grid_.noDataValue());
+  markCell(choice);
+  if (check_)
+    check_->write(
+        GisKind::region, polygon,
+        RecordText().number(elevation, 16, 3).integer(choice.count(), 8).text(values_.options));
+  return elevation;
+}
+
+}  // namespace
+
+void breaklineElevations(const Settings& settings) {
+  printLine("\nProcessing -brkline option... ");
+  requireOneGrid(settings);
+  FeatureReader lines(settings.breaklineLayer);
+  lines.get_layer_projection();
+  FeatureWriter output(breaklineLayerName(settings.breaklineLayer, "_brkline"), "PL",
+                       breaklineFields());
+  std::optional<FeatureWriter> check;
+  if (settings.check)
+    check.emplace(breaklineLayerName(settings.breaklineLayer, "_check_brkline"), "PLR",
+                  std::vector<GisField>{{"Z", GisFieldType::real},
+                                        {"Count", GisFieldType::integer},
+                                        {"Options", GisFieldType::character, 20}});
+  printLine("\nExtracting elevations along breakline file: ", settings.breaklineLayer);
+  const Grid grid = readInputGrid(settings);
+
+  printLine("\nSearching for Lines and Polylines...");
+  for (std::int64_t count = 1; lines.nextLine(); ++count) {
+    const BreaklineValues values = readBreaklineValues(lines);
+    printLine("\nPolyline ", strFromInt(count), " with ", lines.vertexCount(), " nodes...");
+    printLine("Inserting vertices along line.");
+    const std::vector<Point> line = insertVertices(lines.points(), values.dz);
+    printLine("   Done.");
+    printLine("Extracting elevations ...\n");
+    const ElevationFinder elevation(grid, values, line, check ? &*check : nullptr);
+    for (std::size_t v = 0; v < line.size(); ++v) {
+      const float z = elevation.at(v);
+      if (z != grid.noDataValue())
+        output.writePoint(line[v], breaklinePointRecord(z, values.options));
+    }
+    output.write(GisKind::polyline, line,
+                 RecordText()
+                     .number(outside, 16, 3)
+                     .number(0, 8, 3)
+                     .number(values.width, 8, 3)
+                     .text(values.options));
+  }
+  lines.close();
+  output.close();
+  if (check) check->close();
+}
+
+}  // namespace vortan::cellmorph

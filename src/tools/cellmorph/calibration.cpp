@@ -1,0 +1,244 @@
+// -cp: compares values observed at points with those of a grid.
+#include <algorithm>
+#include <atomic>
+#include <optional>
+
+#include "common/files/output_file.h"
+#include "common/files/registry.h"
+#include "common/gis/exits.h"
+#include "common/text/numbers.h"
+#include "common/text/text.h"
+#include "host/console.h"
+#include "host/threads.h"
+#include "tools/cellmorph/features.h"
+#include "tools/cellmorph/layer_names.h"
+#include "tools/cellmorph/operations.h"
+#include "tools/cellmorph/sampling.h"
+#include "tools/cellmorph/surroundings.h"
+
+namespace vortan::cellmorph {
+namespace {
+
+constexpr float notFound = 99999;
+constexpr float highestValue = 99998;  // above it, a value counts as none
+
+// ---- Symbols by classes of the difference
+
+struct SymbolClass {
+  float threshold;  // the highest difference of the class
+  int shape, colour, size;
+};
+
+std::vector<SymbolClass> readClasses(const std::string& name) {
+  constexpr std::size_t limit = 100;
+  printLine("\nReading calibration point config file: ", name);
+  printLine("Maximum number of thrsholds: ", strFromInt(limit));
+  int unit = 0;
+  ENTEX_OPEN_FREE_UNIT(unit, "I ", name);
+  std::string_view line;
+  if (fileUnit(unit).readLine(line)) printLine("\nSkipping first line: ", line);
+
+  std::vector<SymbolClass> classes;
+  while (fileUnit(unit).readLine(line)) {
+    if (strIsBlank(line)) continue;
+    if (classes.size() == limit)
+      endRunWithMessage("ERROR - Number of lines in CP config file exceeds maximum.");
+    SymbolClass& next = classes.emplace_back();
+    if (!readFree(line, next.threshold, next.shape, next.colour, next.size))
+      endRunWithMessage("ERROR - Reading following line in classes file:", line);
+  }
+  printLine("\nNumber of thresholds in CP file: ", strFromInt(std::ssize(classes)));
+  ENTEX_CLOSE_UNIT(unit);
+  if (classes.size() < 2) endRunWithMessage("ERROR - Less than two thresholds found.");
+  if (!std::ranges::is_sorted(classes, {}, &SymbolClass::threshold))
+    endRunWithMessage("ERROR - Thresholds in CP config file not in increasing order.");
+  printLine("   Finished reading config file.");
+  return classes;
+}
+
+std::string symbolFor(const std::vector<SymbolClass>& classes, float difference) {
+  const auto found = std::ranges::find_if(
+      classes, [=](const SymbolClass& c) { return c.threshold >= difference; });
+  if (found == classes.end()) {
+    printLine("\nWarning above difference is above highest value in config file.");
+    return {};
+  }
+  return joined("Symbol (", strFromInt(found->shape), ",", strFromInt(found->colour), ",",
+                strFromInt(found->size), ")");
+}
+
+// ---- The comparison
+
+struct Names {
+  std::string results, connectors, summary;
+};
+
+Names outputNames(const Settings& settings) {
+  const LayerName points(settings.pointLayer);
+  if (settings.outputName.empty())
+    return {points.with("_Res"), points.with("_Cn"), points.stem + ".csv"};
+  printLine("\nUsing specified output file: ", settings.outputName);
+  LayerName connectors(settings.outputName);
+  connectors.extension = points.extension;
+  return {settings.outputName, connectors.with("_Cn"), connectors.stem + ".csv"};
+}
+
+// A dBASE table has one type for all numbers.
+bool isFloat(const GisField& field, GisFormat format) {
+  const bool isNumber =
+      field.type >= GisFieldType::smallInteger && field.type <= GisFieldType::real;
+  return field.type == GisFieldType::real || (isNumber && format == GisFormat::shapefile);
+}
+
+std::vector<GisField> resultFields(const FeatureReader& points, bool withExtremes) {
+  const std::vector<GisField>& given = points.fields();
+  if (given.empty()) endRunWithMessage("ERROR - Unable to detect any existing attributes.");
+  if (!isFloat(given[0], points.format()))
+    endRunWithMessage("ERROR - 1st GIS attribute is not a float type.",
+                      joined("   Attribute 1 type: ", gisFieldTypeName(given[0].type)));
+  if (given.size() < 2)
+    endRunWithMessage(
+        "ERROR - Expecting at least 2 GIS attirbutes for input calibration point layer.");
+  std::vector<GisField> fields{{given[0].name, GisFieldType::real}, given[1]};
+  for (const char* name : {"Modelled", "Difference", "Distance"})
+    fields.push_back({name, GisFieldType::real});
+  if (withExtremes)
+    for (const char* name : {"CP_min", "CP_max"}) fields.push_back({name, GisFieldType::real});
+  return fields;
+}
+
+struct Observation {
+  Point position;
+  float value = 0;
+  std::string label;
+  float modelled = notFound;  // when the layer gives it
+};
+
+std::vector<Observation> readObservations(FeatureReader& layer) {
+  std::vector<Observation> observations;
+  while (layer.nextPoint()) {
+    Observation& o = observations.emplace_back();
+    o.position = layer.points()[0];
+    if (layer.fields().size() > 2) {
+      layer.read(o.value, o.label, o.modelled);
+    } else {
+      layer.read(o.value, o.label);
+    }
+  }
+  return observations;
+}
+
+struct Comparison {
+  float modelled = notFound, difference = notFound, distance = notFound;
+  std::optional<NearCell> closest;
+  ExtremeCells extremes;
+};
+
+Comparison compare(const Observation& observed, const Grid& grid, const Settings& settings) {
+  Comparison result;
+  if (observed.modelled <= highestValue) {
+    result.modelled = observed.modelled;
+    result.distance = -1;
+  } else if ((result.closest = closestCell(grid, observed.position, 0.5f * settings.cpsd))) {
+    result.modelled = result.closest->value;
+    result.distance = result.closest->distance;
+  }
+  if (result.modelled <= highestValue) {
+    result.difference = result.modelled - observed.value;
+  } else {
+    result.closest.reset();
+  }
+  if (settings.cpmm) result.extremes = extremeCells(grid, observed.position, 0.5f * *settings.cpmm);
+  return result;
+}
+
+std::vector<Comparison> compareAll(const std::vector<Observation>& observations, const Grid& grid,
+                                   const Settings& settings) {
+  std::vector<Comparison> results(observations.size());
+  std::atomic<std::size_t> next = 0;
+  inThreads(threadCount(), [&] {
+    for (std::size_t i = next++; i < results.size(); i = next++)
+      results[i] = compare(observations[i], grid, settings);
+  });
+  return results;
+}
+
+void appendResults(RecordText& text, const Comparison& result, bool withExtremes) {
+  text.number(result.modelled, 9, 3).number(result.difference, 9, 3).number(result.distance, 9, 3);
+  if (!withExtremes) return;
+  const auto& [lowest, highest] = result.extremes;
+  text.number(lowest ? lowest->value : notFound, 9, 3)
+      .number(highest ? highest->value : -notFound, 9, 3);
+}
+
+void writeSummary(const std::string& name, const std::vector<Observation>& observations,
+                  const std::vector<Comparison>& results, bool withExtremes) {
+  int unit = 0;
+  ENTEX_OPEN_FREE_UNIT(unit, "O ", claimOutputName(name));
+  fileUnit(unit).writeLine(joined(R"("Label","Observed","Modelled","Difference","Distance")",
+                                  withExtremes ? R"(,"Minimum","Maximum")" : ""));
+  for (std::size_t i = 0; i < results.size(); ++i) {
+    RecordText line;
+    line.text(observations[i].label).number(observations[i].value, 9, 3);
+    appendResults(line, results[i], withExtremes);
+    fileUnit(unit).writeLine(line.line());
+  }
+  ENTEX_CLOSE_UNIT(unit);
+}
+
+// A line from each point to the cells that gave its values.
+void writeConnectors(const std::string& name, const std::vector<Observation>& observations,
+                     const std::vector<Comparison>& results) {
+  FeatureWriter layer(name, "L",
+                      {{"distance", GisFieldType::real}, {"cp_type", GisFieldType::character, 20}});
+  layer.style("Pen (1,59,0)");
+  for (std::size_t i = 0; i < results.size(); ++i) {
+    const auto connect = [&](const std::optional<NearCell>& cell, std::string_view type) {
+      if (cell)
+        layer.writeLine(cell->corner, observations[i].position,
+                        RecordText().number(cell->distance, 9, 3).text(type));
+    };
+    connect(results[i].closest, "Closest");
+    connect(results[i].extremes.lowest, "Min");
+    connect(results[i].extremes.highest, "Max");
+  }
+  layer.close();
+}
+
+}  // namespace
+
+void calibrationPoints(const Settings& settings) {
+  printLine("\nProcessing calibration points.");
+  printLine("\nUsing search distance of ", strFromReal(settings.cpsd));
+  printLine("   Use -cpsd<distance> input argument to modify.");
+  const bool withExtremes = settings.cpmm.has_value();
+  if (withExtremes)
+    printLine("\nExtracting max/min with search disatnce of ", strFromReal(*settings.cpmm));
+  std::vector<SymbolClass> classes;
+  if (!settings.configurationFile.empty()) classes = readClasses(settings.configurationFile);
+
+  FeatureReader layer(settings.pointLayer);
+  layer.get_layer_projection();
+  const std::vector<GisField> fields = resultFields(layer, withExtremes);
+  const Names names = outputNames(settings);
+  const Grid grid = readInputGrid(settings);
+  printLine("\nSearching for Points...\n");
+  const std::vector<Observation> observations = readObservations(layer);
+  layer.close();
+  const std::vector<Comparison> results = compareAll(observations, grid, settings);
+
+  FeatureWriter points(names.results, "P", fields);
+  for (std::size_t i = 0; i < results.size(); ++i) {
+    if (!classes.empty()) points.style(symbolFor(classes, results[i].difference));
+    RecordText record;
+    record.number(observations[i].value, 9, 3).text(observations[i].label);
+    appendResults(record, results[i], withExtremes);
+    points.writePoint(observations[i].position, record);
+  }
+  points.close();
+  writeConnectors(names.connectors, observations, results);
+  printLine("\nWriting summary data to: ", names.summary);
+  writeSummary(names.summary, observations, results, withExtremes);
+}
+
+}  // namespace vortan::cellmorph

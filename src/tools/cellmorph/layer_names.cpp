@@ -1,0 +1,44 @@
+#include "tools/cellmorph/layer_names.h"
+
+#include <algorithm>
+
+#include "common/files/paths.h"
+#include "common/gis/exits.h"
+#include "common/gpkg/reference.h"
+#include "common/text/text.h"
+
+namespace vortan::cellmorph {
+
+LayerName::LayerName(std::string_view name) : stem(pathStripExtension(name)) {
+  GPKG_REFERENCE reference;
+  const GPKG_NAME kind = gpkgParseLayerReference(name, reference);
+  if (kind == GPKG_NAME::erroneous) gisExits();
+  if (kind == GPKG_NAME::other) {
+    extension = pathExtension(name);
+  } else {
+    stem = pathStripExtension(reference.database);
+    extension = ".gpkg";
+    layer = reference.layer;
+  }
+}
+
+std::string LayerName::text() const {
+  return extension == ".gpkg" && !layer.empty() ? joined(stem, extension, " >> ", layer)
+                                                : stem + extension;
+}
+
+std::string LayerName::with(std::string_view ending) const {
+  LayerName other = *this;
+  other.stem += ending;
+  if (!layer.empty()) other.layer += ending;
+  return other.text();
+}
+
+std::string asFileName(std::string_view value) {
+  std::string name(strTrim(value));
+  std::ranges::replace_if(
+      name, [](char c) { return c == '/' || c == '\\'; }, '_');
+  return name;
+}
+
+}  // namespace vortan::cellmorph

@@ -1,0 +1,23 @@
+// Names of GIS layers, and the names that operations make of them.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace vortan::cellmorph {
+
+// "out/roads.gpkg >> bridges" is the stem "out/roads", the extension ".gpkg" (in lower case) and
+// the layer "bridges"; other names have no layer.
+struct LayerName {
+  std::string stem, extension, layer;
+
+  explicit LayerName(std::string_view name);
+  std::string text() const;
+  // "roads.shp" and "_check" give "roads_check.shp"; stem and layer both take the ending.
+  std::string with(std::string_view ending) const;
+};
+
+// An attribute value as a part of a file name.
+std::string asFileName(std::string_view value);
+
+}  // namespace vortan::cellmorph

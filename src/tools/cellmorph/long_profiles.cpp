@@ -1,0 +1,197 @@
+// -lp: a long profile of a channel along each line of a layer, with its invert and both banks.
+#include <functional>
+#include <optional>
+
+#include "common/files/output_file.h"
+#include "common/files/registry.h"
+#include "common/geometry/measures.h"
+#include "common/text/numbers.h"
+#include "common/text/text.h"
+#include "host/console.h"
+#include "tools/cellmorph/features.h"
+#include "tools/cellmorph/layer_names.h"
+#include "tools/cellmorph/operations.h"
+#include "tools/cellmorph/sampling.h"
+
+namespace vortan::cellmorph {
+namespace {
+
+struct Sample {
+  float value;
+  std::optional<Point> position;  // of the sample that gave the value
+  Cell cell{};
+};
+
+struct ProfilePoint {
+  float chainage;
+  Sample invert, left, right;
+};
+
+struct Reach {
+  int invert, bank;  // samples on each side of the line
+};
+
+// The first of equal values is kept.
+template <typename Better>
+Sample bestSample(const Grid& grid, const Transect& across, int first, int last, float start,
+                  Better better) {
+  Sample best{start, {}};
+  forEachSample(grid, across, first, last, [&](float value, Cell cell, Point position) {
+    if (better(value, best.value)) best = {value, position, cell};
+  });
+  return best;
+}
+
+ProfilePoint profilePoint(const Grid& grid, const Transect& across, Reach reach, float chainage) {
+  ProfilePoint p{chainage,
+                 bestSample(grid, across, -reach.invert, reach.invert, 99999, std::less<>{}),
+                 bestSample(grid, across, 0, reach.bank, -99999, std::greater<>{}),
+                 bestSample(grid, across, -reach.bank, 0, -99999, std::greater<>{})};
+  if (p.invert.position) p.invert.position = cellCentre(grid, p.invert.cell);
+  return p;
+}
+
+std::vector<float> chainages(std::span<const Point> line, std::string_view name) {
+  std::vector<float> result(line.size());
+  for (std::size_t v = 1; v < line.size(); ++v) {
+    const float length = point_distance(line[v - 1], line[v]);
+    result[v] = result[v - 1] + length;
+    if (!isDuplicateVertex(line, v)) continue;
+    printLine(
+        "\nWARNING - Duplicate Vertices along line.  This may cause issues with determining "
+        "angles.");
+    printLine("  Profile: ", name, " Chainage: ", strFromReal(result[v - 1]),
+              " Calculated Distance: ", strFromReal(length));
+  }
+  return result;
+}
+
+// ---- The check layer
+
+RecordText checkRecord(float elevation, std::string_view type, std::string_view name,
+                       float chainage) {
+  return RecordText().number(elevation, 9, 3).text(type).text(name).number(chainage, 12, 3);
+}
+
+void writeTransects(FeatureWriter& check, const Transect& across, Reach reach,
+                    std::string_view name, float chainage) {
+  const auto write = [&](int first, int last, std::string_view type) {
+    check.writeLine(across.at(first), across.at(last), checkRecord(99999, type, name, chainage));
+  };
+  write(-reach.invert, reach.invert, "Invert");
+  write(0, reach.bank, "Left Bank");
+  write(0, -reach.bank, "Right Bank");
+}
+
+void writeSamples(FeatureWriter& check, const std::vector<ProfilePoint>& profile,
+                  std::string_view name) {
+  const auto write = [&](const Sample& sample, std::string_view type, float chainage,
+                         std::string_view style) {
+    if (!sample.position) return;
+    check.style(style);
+    check.writePoint(*sample.position, checkRecord(sample.value, type, name, chainage));
+  };
+  for (const ProfilePoint& p : profile)
+    write(p.invert, "Invert", p.chainage, "    Symbol (37,255,12)");
+  for (const ProfilePoint& p : profile) {
+    write(p.left, "Left Bank", p.chainage, "    Symbol (36,16711680,12)");
+    write(p.right, "Right Bank", p.chainage, "    Symbol (36,15774720,12)");
+  }
+}
+
+// ---- Names and files
+
+std::string checkLayerName(const Settings& settings) {
+  const LayerName lines(settings.profileLayer);
+  if (settings.outputName.empty()) return lines.with("_LP_check");
+  printLine("\nUsing specified output file: ", settings.outputName);
+  const std::string extension = LayerName(settings.outputName).extension;
+  if (extension == ".mif" || extension == ".shp" || extension == ".gpkg")
+    return settings.outputName;
+  const std::string name = settings.outputName + lines.extension;
+  printLine("   Appending file extension - revised file: ", name);
+  return name;
+}
+
+// What the names of the profiles begin with.
+std::string profileStem(const Settings& settings) {
+  if (!settings.outputName.empty()) {
+    printLine("\nUsing specified output file: ", settings.outputName);
+    return LayerName(settings.outputName).stem;
+  }
+  const LayerName lines(settings.profileLayer);
+  return lines.layer.empty() ? lines.stem : lines.layer;
+}
+
+void writeProfile(const std::string& name, const std::vector<ProfilePoint>& profile) {
+  int unit = 0;
+  ENTEX_OPEN_FREE_UNIT(unit, "O ", claimOutputName(name));
+  fileUnit(unit).writeLine(R"("Chainage","Invert","Left Bank","Right Bank")");
+  for (const ProfilePoint& p : profile)
+    fileUnit(unit).writeLine(RecordText()
+                                 .number(p.chainage, 12, 2)
+                                 .number(p.invert.value, 8, 3)
+                                 .number(p.left.value, 8, 3)
+                                 .number(p.right.value, 8, 3)
+                                 .line());
+  ENTEX_CLOSE_UNIT(unit);
+}
+
+}  // namespace
+
+void longProfiles(const Settings& settings) {
+  printLine("\nProcessing long profile extract.");
+  printLine("\nUsing a spacing along the line of ", strFromReal(settings.lpmd));
+  printLine("   Use -lpmd<distance> input argument to modify.");
+  printLine("\nUsing search distance of ", strFromReal(settings.cpsd));
+  printLine("   Use -cpsd<distance> input argument to modify.");
+  printLine("\nLong Profile input file: ", settings.profileLayer);
+
+  FeatureReader lines(settings.profileLayer);
+  lines.get_layer_projection();
+  std::optional<FeatureWriter> check;
+  if (settings.check)
+    check.emplace(checkLayerName(settings), "PL",
+                  std::vector<GisField>{{"Elevation", GisFieldType::real},
+                                        {"Type", GisFieldType::character, 250},
+                                        {"Label", GisFieldType::character, 250},
+                                        {"Chainage", GisFieldType::real}});
+  const std::string stem = profileStem(settings);
+  const Grid grid = readInputGrid(settings);
+  const auto dx = static_cast<float>(grid.dx);
+  const Reach reach{static_cast<int>(0.5f * settings.cpsd / dx + 1),
+                    static_cast<int>(settings.cpsd / dx + 1)};
+
+  printLine("\nSearching for Lines and Polylines...");
+  for (std::int64_t count = 1; lines.nextLine(); ++count) {
+    std::string name;
+    lines.read(name);
+    printLine("\nPolyline ", strFromInt(count), " with ", lines.vertexCount(), " nodes...");
+    printLine("\nInserting vertices...");
+    const std::vector<Point> line = insertVertices(lines.points(), settings.lpmd);
+    printLine("   Done.");
+    printLine("\nAllocate memory for processing of LP line: ", name);
+    printLine("   Done.");
+    printLine("\nPre process line information...");
+    const std::vector<float> chainage = chainages(line, name);
+    printLine("   Done.");
+
+    printLine("\nExtracting elevations...");
+    if (check) check->style("");
+    std::vector<ProfilePoint> profile;
+    profile.reserve(line.size());
+    for (std::size_t v = 0; v < line.size(); ++v) {
+      const Transect across(line[v], crossDirectionAt(line, v), grid);
+      if (check) writeTransects(*check, across, reach, name, chainage[v]);
+      profile.push_back(profilePoint(grid, across, reach, chainage[v]));
+    }
+    writeProfile(joined(stem, "_", asFileName(name), ".csv"), profile);
+    if (check) writeSamples(*check, profile, name);
+    printLine("\nDeallocation of temporary memory.");
+    printLine("   Done.");
+  }
+  lines.close();
+  if (check) check->close();
+}
+
+}  // namespace vortan::cellmorph

@@ -1,0 +1,148 @@
+// -na: tables of the area below each height, for the storage node of each region of a layer.
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "common/files/output_file.h"
+#include "common/files/registry.h"
+#include "common/gis/exits.h"
+#include "common/text/numbers.h"
+#include "common/text/text.h"
+#include "host/console.h"
+#include "tools/cellmorph/features.h"
+#include "tools/cellmorph/operations.h"
+#include "tools/cellmorph/sampling.h"
+
+namespace vortan::cellmorph {
+namespace {
+
+struct RegionValues {
+  std::string file;
+  float lowest = 0;  // replaces the lowest elevation found, unless it is 0
+};
+
+// Ten fields between the two belong to the storage node and aren't needed here.
+RegionValues readValues(const FeatureReader& layer) {
+  RegionValues values;
+  std::string texts[8];
+  float numbers[2] = {};
+  layer.read(values.file, texts[0], texts[1], texts[2], texts[3], texts[4], texts[5], texts[6],
+             texts[7], numbers[0], numbers[1], values.lowest);
+  return values;
+}
+
+void requireInside(const GridHeader& grid, std::span<const Point> ring) {
+  const auto [left, right] = std::ranges::minmax(ring, {}, &Point::x);
+  const auto [bottom, top] = std::ranges::minmax(ring, {}, &Point::y);
+  const auto cells = [&](double coordinate, double origin) {
+    return (coordinate - origin) * (1 / grid.dx);
+  };
+  if (cells(left.x, grid.xll) < 1 || cells(bottom.y, grid.yll) < 1 ||
+      cells(right.x, grid.xll) >= static_cast<double>(grid.columns) ||
+      cells(top.y, grid.yll) >= static_cast<double>(grid.rows))
+    endRunWithMessage("ERROR - Region is outside of DEM.");
+}
+
+std::vector<float> elevationsInside(const Grid& grid, std::span<const Point> ring) {
+  constexpr std::size_t limit = 10'000'000;
+  std::vector<float> values;
+  forEachCellInside(
+      grid, ring, Lattice::upperRightCorner, [&](std::int64_t row, std::int64_t column) {
+        if (values.size() == limit)
+          endRunWithMessage(joined("ERROR - Number of DEM values with polygon exceeds ",
+                                   strFromInt(static_cast<std::int64_t>(limit))));
+        values.push_back(grid.at(row, column));
+      });
+  return values;
+}
+
+// From just above the lowest elevation to the first height above the highest one, in steps that
+// grow with the distance from the bottom.
+std::vector<float> heights(float lowest, float highest) {
+  std::vector<float> list{lowest + 0.001f, (std::floor((lowest + 0.002f) * 10) + 1) / 10};
+  struct Stage {
+    int steps;
+    float step;
+    bool endsAtWholeNumber;
+  };
+  constexpr std::size_t testedFrom = 13;  // heights before this one don't end the stage
+  constexpr Stage stages[] = {{20, 0.1f, true}, {20, 0.25f, false}, {20, 0.5f, false},
+                              {20, 1, false},   {10, 10, false},    {8, 100, false}};
+  for (const Stage& stage : stages) {
+    for (int i = 0; i < stage.steps; ++i) {
+      list.push_back(list.back() + stage.step);
+      const float rest = std::abs(std::fmod(list.back(), 1.0f));
+      if (stage.endsAtWholeNumber && list.size() >= testedFrom && (rest < 0.001f || rest > 0.999f))
+        break;
+      if (list.back() > highest) return list;
+    }
+  }
+  return list;
+}
+
+// The number of elevations at or below each height, at least 1.
+std::vector<std::int64_t> cellsBelow(const std::vector<float>& levels,
+                                     const std::vector<float>& elevations) {
+  std::vector<std::int64_t> counts(levels.size());
+  for (const float elevation : elevations) {
+    const auto level = std::ranges::lower_bound(levels, elevation);
+    if (level == levels.end()) {
+      printLine("ERROR - Should not be here. DEM value above maximum.");
+      continue;
+    }
+    ++counts[static_cast<std::size_t>(level - levels.begin())];
+  }
+  counts[0] = std::max<std::int64_t>(counts[0], 1);
+  std::partial_sum(counts.begin(), counts.end(), counts.begin());
+  return counts;
+}
+
+void writeTable(const std::string& name, const std::vector<float>& levels,
+                const std::vector<std::int64_t>& cells, double cellSize) {
+  printLine("Writing nodal-area data to: ", name);
+  int unit = 0;
+  ENTEX_OPEN_FREE_UNIT(unit, "O ", claimOutputName(name));
+  fileUnit(unit).writeLine(R"("Height","Area")");
+  for (std::size_t i = 0; i < levels.size(); ++i)
+    fileUnit(unit).writeLine(RecordText()
+                                 .number(levels[i], 8, 3)
+                                 .number(static_cast<double>(cells[i]) * cellSize * cellSize, 20, 3)
+                                 .line());
+  ENTEX_CLOSE_UNIT(unit);
+}
+
+}  // namespace
+
+void nodalAreas(const Settings& settings) {
+  printLine("\nProcessing -na option... ");
+  requireOneGrid(settings);
+  FeatureReader regions(settings.regionLayer);
+  regions.get_layer_projection();
+  const Grid grid = readInputGrid(settings);
+
+  printLine("\nSearching for region objects...\n");
+  for (std::int64_t count = 1; regions.nextRegion(); ++count) {
+    const RegionValues region = readValues(regions);
+    printLine("\nRegion ", strFromInt(count), " with ", regions.vertexCount(), " nodes...");
+    requireInside(grid, regions.points());
+    const std::vector<float> elevations = elevationsInside(grid, regions.points());
+    float lowest = 99999, highest = -99999;
+    for (const float elevation : elevations) {
+      lowest = std::min(lowest, elevation);
+      highest = std::max(highest, elevation);
+    }
+    if (std::abs(region.lowest) > 0.001f) {
+      printLine("Using user defined minimum value (skew column)");
+      lowest = region.lowest;
+    }
+    printLine("Found ", strFromInt(std::ssize(elevations)), " DEM values within region.");
+    printLine("Elevations range from ", strFromReal(lowest), " to ", strFromReal(highest));
+    if (highest - lowest < 0.001f)
+      endRunWithMessage("ERROR - Maximum value less or equal to minimum value.");
+    const std::vector<float> levels = heights(lowest, highest);
+    writeTable(region.file, levels, cellsBelow(levels, elevations), grid.dx);
+  }
+  regions.close();
+}
+
+}  // namespace vortan::cellmorph

@@ -1,0 +1,162 @@
+// -trim: cuts grids down to each region of a layer.
+#include <algorithm>
+
+#include "common/files/paths.h"
+#include "common/gis/exits.h"
+#include "common/text/numbers.h"
+#include "common/text/text.h"
+#include "host/console.h"
+#include "tools/cellmorph/features.h"
+#include "tools/cellmorph/inputs.h"
+#include "tools/cellmorph/layer_names.h"
+#include "tools/cellmorph/names.h"
+#include "tools/cellmorph/operations.h"
+#include "tools/cellmorph/outputs.h"
+#include "tools/cellmorph/sampling.h"
+
+namespace vortan::cellmorph {
+namespace {
+
+struct Region {
+  std::string name;
+  std::vector<Point> ring;
+};
+
+std::vector<Region> readRegions(const std::string& layerName) {
+  FeatureReader layer(layerName);
+  layer.get_layer_projection();
+  printLine("\nAllocating memory for storing GIS regions...");
+  printLine("   Done.");
+  printLine("\nSearching for region objects...");
+  std::vector<Region> regions;
+  while (layer.nextRegion()) {
+    Region& region = regions.emplace_back();
+    printLine("Region ", strFromInt(std::ssize(regions)), " with ", layer.vertexCount(),
+              " nodes...");
+    layer.read(region.name);
+    region.ring = layer.points();
+  }
+  layer.close();
+  return regions;
+}
+
+// The cells around a region, ends included. The first row and column lie one before those that hold
+// its lower left corner: a cell is tested by its north-east corner.
+struct Window {
+  std::int64_t firstRow, lastRow, firstColumn, lastColumn;
+
+  bool operator==(const Window&) const = default;
+};
+
+Window windowOf(const GridHeader& grid, std::span<const Point> ring) {
+  const auto [left, right] = std::ranges::minmax(ring, {}, &Point::x);
+  const auto [bottom, top] = std::ranges::minmax(ring, {}, &Point::y);
+  const auto cells = [&](double coordinate, double origin) {
+    const double count = (coordinate - origin) / grid.dx;
+    return count >= 0 ? static_cast<std::int64_t>(std::min(count, 1e15)) : -1;
+  };
+  return {cells(bottom.y, grid.yll) - 1, cells(top.y, grid.yll), cells(left.x, grid.xll) - 1,
+          cells(right.x, grid.xll)};
+}
+
+// The part of the window that lies in the grid.
+Window clipped(const Window& window, const Grid& grid, const std::string& region) {
+  const Window inner{
+      std::max<std::int64_t>(window.firstRow, 0), std::min(window.lastRow, grid.rows - 1),
+      std::max<std::int64_t>(window.firstColumn, 0), std::min(window.lastColumn, grid.columns - 1)};
+  if (inner.firstRow > inner.lastRow || inner.firstColumn > inner.lastColumn)
+    endRunWithMessage(joined("ERROR - Entire region is outside of grid, region name: ", region),
+                      joined("    Grid Name: ", grid.name));
+  if (inner != window)
+    printLine("\nWARNING - Part of region extends outside of grid, region name: ", region);
+  return inner;
+}
+
+Grid trimmed(const Grid& grid, const Region& region) {
+  const Window window = clipped(windowOf(grid, region.ring), grid, region.name);
+  GridHeader header = grid;
+  header.rows = window.lastRow - window.firstRow + 1;
+  header.columns = window.lastColumn - window.firstColumn + 1;
+  header.xll += static_cast<double>(window.firstColumn) * grid.dx;
+  header.yll += static_cast<double>(window.firstRow) * grid.dx;
+  printMemory(header, "storing output grid");
+  Grid result(header, grid.noDataValue());
+
+  const Lattice lattice{{grid.xll, grid.yll}, grid.dx, grid.dx, Lattice::upperRightCorner};
+  for (const CellRun& run : runsInside(Polygon{region.ring}, lattice, grid.rows, grid.columns)) {
+    // On a long side, rounding may reach a cell beyond the region's own box.
+    const std::int64_t first = std::max(run.firstColumn, window.firstColumn);
+    const std::int64_t last = std::min(run.lastColumn, window.lastColumn);
+    if (run.row < window.firstRow || run.row > window.lastRow || first > last) continue;
+    const auto from = grid.row(run.row).begin();
+    std::copy(from + first, from + last + 1,
+              result.row(run.row - window.firstRow).begin() + first - window.firstColumn);
+  }
+  return result;
+}
+
+// Without -out an output is named after its region and its grid. With it, as much is put behind the
+// given name as tells the outputs apart.
+class OutputNames {
+ public:
+  OutputNames(const Settings& settings, std::size_t regionCount)
+      : given_(settings.outputName),
+        severalGrids_(settings.inputFiles.size() > 1),
+        severalRegions_(regionCount > 1) {}
+
+  std::string nameFor(const std::string& grid, const std::string& region) const;
+
+ private:
+  std::string given_;
+  bool severalGrids_, severalRegions_;
+};
+
+std::string OutputNames::nameFor(const std::string& grid, const std::string& region) const {
+  const std::string gridName = gridBaseName(grid);
+  const std::string regionName = asFileName(region);
+  if (given_.empty()) return joined(pathFolder(grid), regionName, "_", gridName);
+  if (severalGrids_ && severalRegions_) {
+    printLine(
+        "\nWARNING - More than 1 grid file and region used in conjunction with \"-out\" flag.");
+    printLine("   Appending grid and region name...");
+    return joined(given_, "_", gridName, "_", regionName);
+  }
+  if (severalGrids_) {
+    printLine("\nMore than 1 grid file specified with output file name: \"", given_, "\"");
+    printLine("   Appending grid name...");
+    return joined(given_, "_", gridName);
+  }
+  if (severalRegions_) {
+    printLine("\nMore than region specified with output file name: \"", given_, "\"");
+    return joined(given_, "_", regionName);
+  }
+  printLine("\nUsing specified output file name: \"", given_, "\"");
+  return given_;
+}
+
+}  // namespace
+
+void trim(const Settings& settings) {
+  printLine("\nProcessing \"-trim\" option.");
+  const std::vector<Region> regions = readRegions(settings.trimLayer);
+  const OutputNames names(settings, regions.size());
+  Settings unnamed = settings;  // each output has a name of its own
+  unnamed.outputName.clear();
+
+  printLine("\nProcessing ", strFromInt(std::ssize(settings.inputFiles)), " input grids.");
+  std::int64_t number = 0;
+  for (const std::string& name : settings.inputFiles) {
+    std::string line = "\nProecsing File:";
+    appendFixed(line, ++number, 3);
+    printLine(line, ": ", name);
+    const Grid grid = readGrid(name, {.memoryFor = {"external grid"}});
+    for (const Region& region : regions) {
+      const Grid result = trimmed(grid, region);
+      GridOutputs(unnamed, result, names.nameFor(name, region.name),
+                  {.name = OutputWords::Name::silent})
+          .write("output", result.values);
+    }
+  }
+}
+
+}  // namespace vortan::cellmorph

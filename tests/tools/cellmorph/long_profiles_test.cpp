@@ -1,0 +1,50 @@
+#include "tools/cellmorph/layer_operations.h"
+
+namespace vortan::test {
+namespace {
+
+TEST_F(LayerOperations, LongProfileAlongALine) {
+  writeMapInfoLayer(folder, "lines", {"Name Char(30)"},
+                    {{"Point 120 220", "\"no line\""},
+                     {"Pline 2\n110 230\n150 230", "\"creek/1\""},
+                     {"Line 120 210 120 210", "\"creek/1\""}});
+  const std::vector<std::string> arguments{"-lp", "lines.mif", "-lpmd25", "-cpsd20", "dem.asc"};
+  const ProgramResult result = run(arguments);
+  ASSERT_EQ(result.status, 0);
+  // A vertex half way; two cells on each side for the invert, three for a bank.
+  EXPECT_EQ(folder.read("lines_creek_1.csv"),
+            "\"Chainage\",\"Invert\",\"Left Bank\",\"Right Bank\"\n"
+            "        0.00,   0.000,  50.000,  20.000\n"
+            "       20.00,   2.000,  52.000,  22.000\n"
+            "       40.00,   4.000,  44.000,  24.000\n");
+  EXPECT_TRUE(folder.has("lines_creek_1_2.csv"));
+}
+
+TEST_F(LayerOperations, LongProfileWithACheckLayer) {
+  writeMapInfoLayer(folder, "lines", {"Name Char(30)"}, {{"Line 110 230 900 230", "\"a\""}});
+  ASSERT_EQ(run({"-lp", "lines.mif", "-lpmd1000", "-cpsd20", "-check", "dem.asc"}).status, 0);
+  EXPECT_EQ(
+      featuresOf(folder.path("lines_LP_check.mif")),
+      (Lines{"99999|Invert|a|0|LINESTRING (110 210,110 250)",
+             "99999|Left Bank|a|0|LINESTRING (110 230,110 260)",
+             "99999|Right Bank|a|0|LINESTRING (110 230,110 200)",
+             "99999|Invert|a|790|LINESTRING (900 210,900 250)",
+             "99999|Left Bank|a|790|LINESTRING (900 230,900 260)",
+             "99999|Right Bank|a|790|LINESTRING (900 230,900 200)", "0|Invert|a|0|POINT (105 205)",
+             "50|Left Bank|a|0|POINT (110 260)", "20|Right Bank|a|0|POINT (110 230)"}));
+  // No cell lies near the far end.
+  EXPECT_NE(folder.read("lines_a.csv").find("\n      790.00,99999.000,-99999.000,-99999.000\n"),
+            std::string::npos);
+}
+
+TEST_F(LayerOperations, LongProfileOfALineInPartsIsRefused) {
+  writeMapInfoLayer(folder, "lines", {"Name Char(30)"},
+                    {{"Pline Multiple 2\n 2\n0 0\n1 1\n 2\n2 2\n3 3", "\"a\""}});
+  const ProgramResult result = run({"-lp", "lines.mif", "dem.asc"});
+  EXPECT_EQ(result.status, 1);
+  EXPECT_TRUE(
+      result.printed("ERROR - Combined polylines not yet supported.  Please disaggregate."));
+}
+
+}  // namespace
+}  // namespace vortan::test

@@ -1,0 +1,73 @@
+#include "tools/cellmorph/layer_operations.h"
+
+namespace vortan::test {
+namespace {
+
+class CellmorphNodalAreas : public LayerOperations {
+ protected:
+  // `lowest` is the last of twelve fields, the name of the table the first.
+  void writeRegion(const std::string& vertices, const std::string& lowest) {
+    std::vector<std::string> columns{"Table Char(50)"};
+    for (int i = 2; i < 10; ++i) columns.push_back("Text" + std::to_string(i) + " Char(20)");
+    columns.insert(columns.end(), {"A Float", "B Float", "Skew Float"});
+    writeMapInfoLayer(
+        folder, "nodes", columns,
+        {{region(vertices),
+          "\"tables/n 1.csv\",\"\",\"\",\"\",\"\",\"\",\"\",\"\",\"\",0,0," + lowest}});
+  }
+};
+
+TEST_F(CellmorphNodalAreas, CountCellsBelowEachHeight) {
+  folder.write("dem.asc", asciiGrid({"9 9 9 9 9 9", "9 10.35 10.1 10 9 9", "9 10.05 10 -999 9 9",
+                                     "9 9 9 9 9 9", "9 9 9 9 9 9", "9 9 9 9 9 9"}));
+  writeRegion("115 235, 145 235, 145 255, 115 255", "0.0005");
+  ASSERT_EQ(run({"-na", "nodes.mif", "dem.asc"}).status, 0);
+  EXPECT_EQ(folder.read("tables/n 1.csv"),
+            "\"Height\",\"Area\"\n"
+            "  10.001,             200.000\n"
+            "  10.100,             400.000\n"
+            "  10.200,             400.000\n"
+            "  10.300,             400.000\n"
+            "  10.400,             500.000\n");
+
+  writeRegion("115 235, 145 235, 145 255, 115 255", "9.7");
+  ASSERT_EQ(run({"-na", "nodes.mif", "dem.asc"}).status, 0);
+  const std::string table = folder.read("tables/n 1.csv");
+  EXPECT_EQ(table.find("   9.701,             100.000\n   9.800,             100.000\n"), 16U);
+}
+
+TEST_F(CellmorphNodalAreas, StepsGrowWithTheHeight) {
+  folder.write("dem.asc", asciiGrid({"0.05 0.05 0.05 0.05", "0.05 0.05 45 0.05",
+                                     "0.05 0.05 0.05 0.05", "0.05 0.05 0.05 0.05"}));
+  writeRegion("115 215, 135 215, 135 235, 115 235", "0");
+  ASSERT_EQ(run({"-na", "nodes.mif", "dem.asc"}).status, 0);
+  std::istringstream table(folder.read("tables/n 1.csv"));
+  std::string heights;
+  for (std::string line; std::getline(table, line);)
+    heights += line.substr(0, line.find(',')).substr(line.find_first_not_of(' ')) + " ";
+  EXPECT_EQ(heights,
+            "\"Height\" 0.051 0.100 0.200 0.300 0.400 0.500 0.600 0.700 0.800 0.900 1.000 1.100 "
+            "1.200 1.300 1.400 1.500 1.600 1.700 1.800 1.900 2.000 2.250 2.500 2.750 3.000 3.250 "
+            "3.500 3.750 4.000 4.250 4.500 4.750 5.000 5.250 5.500 5.750 6.000 6.250 6.500 6.750 "
+            "7.000 7.500 8.000 8.500 9.000 9.500 10.000 10.500 11.000 11.500 12.000 12.500 13.000 "
+            "13.500 14.000 14.500 15.000 15.500 16.000 16.500 17.000 18.000 19.000 20.000 21.000 "
+            "22.000 23.000 24.000 25.000 26.000 27.000 28.000 29.000 30.000 31.000 32.000 33.000 "
+            "34.000 35.000 36.000 37.000 47.000 ");
+}
+
+TEST_F(CellmorphNodalAreas, RefuseWhatGivesNoTable) {
+  const struct {
+    const char *vertices, *message;
+  } cases[] = {{"105 215, 135 215, 135 235", "ERROR - Region is outside of DEM."},
+               {"125 215, 135 215, 135 225, 125 225",
+                "ERROR - Maximum value less or equal to minimum value."}};
+  for (const auto& c : cases) {
+    writeRegion(c.vertices, "0");
+    const ProgramResult result = run({"-na", "nodes.mif", "dem.asc"});
+    EXPECT_EQ(result.status, 1);
+    EXPECT_TRUE(result.printed(c.message)) << c.message;
+  }
+}
+
+}  // namespace
+}  // namespace vortan::test

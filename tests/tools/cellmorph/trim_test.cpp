@@ -1,0 +1,101 @@
+#include "tools/cellmorph/layer_operations.h"
+
+namespace vortan::test {
+namespace {
+
+constexpr float none = GridFile::empty;
+
+class CellmorphTrim : public LayerOperations {
+ protected:
+  void writeRegions(const std::vector<Feature>& regions) {
+    writeMapInfoLayer(folder, "regions", {"Name Char(30)"}, regions);
+  }
+};
+
+TEST_F(CellmorphTrim, KeepsCellsWhoseNorthEastCornerLiesInTheRegion) {
+  writeRegions({{region("115 215, 145 215, 145 235, 115 235"), "\"pond\""}});
+  convertLayer(folder.path("regions.mif"), folder.path("shape.shp"));
+  convertLayer(folder.path("regions.mif"), folder.path("package.gpkg"));
+  for (const char* layer : {"regions.mif", "shape.shp", "package.gpkg >> regions"}) {
+    ASSERT_EQ(run({"-trim", layer, "dem.asc"}).status, 0) << layer;
+    const GridFile grid = readGridFile(folder.path("pond_dem.asc"));
+    EXPECT_EQ(grid.columns, 5);
+    EXPECT_EQ(grid.rows, 4);
+    EXPECT_EQ(grid.xll, 100);
+    EXPECT_EQ(grid.yll, 200);
+    EXPECT_EQ(grid.cells, (Cells{none, none, none, none, none,  //
+                                 none, 21,   22,   23,   none,  //
+                                 none, 11,   12,   13,   none,  //
+                                 none, none, none, none, none}))
+        << layer;
+    std::filesystem::remove(folder.path("pond_dem.asc"));
+  }
+}
+
+TEST_F(CellmorphTrim, TakesRegionsOfAnySizeAndBeyondTheGrid) {
+  std::string vertices = "-500 -500, 900 -500, 900 900";
+  for (int x = 899; x > -500; --x) vertices += ", " + std::to_string(x) + " 900";
+  writeRegions({{region(vertices), "\"all\""}});
+  const ProgramResult result = run({"-trim", "regions.mif", "dem.asc"});
+  ASSERT_EQ(result.status, 0);
+  EXPECT_TRUE(result.printed("WARNING - Part of region extends outside of grid, region name: all"));
+  EXPECT_EQ(cellsOf(folder.path("all_dem.asc")), cellsOf(folder.path("dem.asc")));
+}
+
+TEST_F(CellmorphTrim, NamesEveryOutputApart) {
+  const std::string square = region("115 215, 145 215, 145 235, 115 235");
+  std::filesystem::create_directory(folder.path("in"));
+  std::filesystem::copy(folder.path("dem.asc"), folder.path("in/b.asc"));
+  std::filesystem::remove(folder.path("dem.asc"));
+  std::filesystem::copy(folder.path("in/b.asc"), folder.path("a.asc"));
+  const std::vector<Feature> one{{square, "\"r/1\""}}, two{{square, "\"r/1\""}, {square, "\"r\""}};
+  const struct {
+    std::vector<Feature> regions;
+    std::vector<std::string> arguments;
+    std::vector<std::string> outputs;
+  } cases[] = {
+      {two, {"a.asc", "in/b.asc"}, {"in/r_1_b.asc", "in/r_b.asc", "r_1_a.asc", "r_a.asc"}},
+      {one, {"in/b.asc", "-out", "o"}, {"o.asc"}},
+      {two, {"in/b.asc", "-out", "o"}, {"o_r.asc", "o_r_1.asc"}},
+      {one, {"a.asc", "in/b.asc", "-out", "o"}, {"o_a.asc", "o_b.asc"}},
+      {two,
+       {"a.asc", "in/b.asc", "-flt", "-out", "o"},
+       {"o_a_r.flt", "o_a_r_1.flt", "o_b_r.flt", "o_b_r_1.flt"}},
+      {{{square, "\"r\""}, {square, "\"r\""}}, {"a.asc"}, {"r_a.asc", "r_a_2.asc"}},
+  };
+  for (const auto& c : cases) {
+    writeRegions(c.regions);
+    std::vector<std::string> arguments{"-trim", "regions.mif"};
+    arguments.insert(arguments.end(), c.arguments.begin(), c.arguments.end());
+    ASSERT_EQ(run(arguments).status, 0);
+    for (const std::string& name : c.outputs) {
+      EXPECT_EQ(readGridFile(folder.path(name)).columns, 5) << name;
+      std::filesystem::remove(folder.path(name));
+      std::filesystem::remove(folder.path(name.substr(0, name.size() - 4) + ".hdr"));
+    }
+    EXPECT_EQ(folder.names(),
+              (std::vector<std::string>{"a.asc", "in/b.asc", "regions.mid", "regions.mif"}));
+  }
+}
+
+TEST_F(CellmorphTrim, EndsWithAnErrorAndWithoutOutput) {
+  const struct {
+    Feature feature;
+    const char* message;
+  } cases[] = {
+      {{region("500 200, 600 200, 600 300"), "\"east\""},
+       "ERROR - Entire region is outside of grid, region name: east"},
+      {{"Region 2\n 4\n0 0\n9 0\n9 9\n0 0\n 4\n20 0\n29 0\n29 9\n20 0", "\"parts\""},
+       "ERROR - Multiple region objects not yet supported."},
+  };
+  for (const auto& c : cases) {
+    writeRegions({c.feature});
+    const ProgramResult result = run({"-trim", "regions.mif", "dem.asc"});
+    EXPECT_EQ(result.status, 1);
+    EXPECT_TRUE(result.printed(c.message)) << result.output;
+    EXPECT_EQ(folder.names().size(), 3U);
+  }
+}
+
+}  // namespace
+}  // namespace vortan::test
