@@ -13,7 +13,7 @@ inline std::string grid(int columns, int rows, const std::string& cells) {
 }
 
 // The numbers behind the six header lines, separated by one blank, rows by "|".
-inline std::string cellsOf(const std::string& asc) {
+inline std::string asciiCells(const std::string& asc) {
   std::istringstream lines(asc);
   std::string result;
   std::string line;

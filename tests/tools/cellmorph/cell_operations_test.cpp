@@ -29,7 +29,7 @@ TEST_P(CellOperations, WriteTheGrid) {
   arguments.insert(arguments.end(), test.arguments.begin(), test.arguments.end());
   const ProgramResult result = runIn(folder, "cellmorph", arguments);
   EXPECT_EQ(result.status, 0) << result.output;
-  EXPECT_EQ(cellsOf(folder.read(test.output)), test.cells) << result.output;
+  EXPECT_EQ(asciiCells(folder.read(test.output)), test.cells) << result.output;
 }
 
 const Case cases[] = {

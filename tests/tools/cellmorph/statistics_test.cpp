@@ -28,7 +28,7 @@ TEST_P(Statistics, OfFourGrids) {
   arguments.insert(arguments.end(), {"a.asc", "b.asc", "c.asc", "d.asc"});
   const ProgramResult result = runIn(folder, "cellmorph", arguments);
   EXPECT_EQ(result.status, 0) << result.output;
-  EXPECT_EQ(cellsOf(folder.read(test.output)), test.cells) << result.output;
+  EXPECT_EQ(asciiCells(folder.read(test.output)), test.cells) << result.output;
 }
 
 const Case cases[] = {
