@@ -1,12 +1,17 @@
 #include "tools/stormseries/input_lines.h"
 
+#include <algorithm>
+#include <atomic>
 #include <charconv>
-#include <string>
+#include <cmath>
+#include <mutex>
 
 #include "common/gis/exits.h"
+#include "common/text/free_format.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
+#include "host/threads.h"
 
 namespace vortan::stormseries {
 
@@ -37,11 +42,42 @@ void InputLines::rewind() {
   number_ = 0;
 }
 
-void InputLines::fail() const {
+void InputLines::fail(std::int64_t number) {
   std::string message = "ERROR - Reading input file at line";
-  appendFixed(message, number_, 12);
+  appendFixed(message, number, 12);
   printLine(message);
   gisExits();
+}
+
+void LineBatch::add(std::string_view text) {
+  entries_.push_back({text_.size(), text.size(), lines_.number()});
+  text_ += text;
+}
+
+void LineBatch::readAll(const std::function<bool(std::size_t, std::string_view)>& read) const {
+  const std::size_t count = entries_.size();
+  const std::size_t threads =
+      std::min(text_.size() / (64 * 1024) + 1, static_cast<std::size_t>(threadCount()));
+  const std::size_t share = count / (8 * threads) + 1;
+  std::atomic<std::size_t> next = 0;
+  std::mutex mutex;
+  std::size_t unreadable = count;
+  inThreads(static_cast<std::int64_t>(threads), [&] {
+    for (std::size_t first = next.fetch_add(share); first < count; first = next.fetch_add(share)) {
+      for (std::size_t i = first; i < std::min(first + share, count); ++i) {
+        if (read(i, text(i))) continue;
+        const std::scoped_lock lock(mutex);
+        unreadable = std::min(unreadable, i);
+        break;
+      }
+    }
+  });
+  if (unreadable < count) InputLines::fail(number(unreadable));
+}
+
+void LineBatch::clear() {
+  text_.clear();
+  entries_.clear();
 }
 
 std::string_view columns(std::string_view line, std::size_t first, std::size_t count) {
@@ -52,14 +88,22 @@ namespace {
 
 template <typename Number>
 bool readWhole(std::string_view field, Number& value) {
-  field = strTrim(field);
+  const char* at = field.data();
+  const char* const end = at + field.size();
+  const auto skipBlanks = [&] {
+    while (at != end && *at == ' ') ++at;
+  };
+  skipBlanks();
   value = 0;
-  if (field.empty()) return true;
-  const char* end = field.data() + field.size();
+  if (at == end) return true;
+  const char* const begin = at;
   if constexpr (std::is_integral_v<Number>)
-    return std::from_chars(field.data() + (field[0] == '+'), end, value).ptr == end;
+    at = std::from_chars(at + (*at == '+'), end, value).ptr;
   else
-    return parseNumber(field.data(), end, value) == end;
+    at = parseNumber(at, end, value);
+  if (at == begin) return false;
+  skipBlanks();
+  return at == end;
 }
 
 }  // namespace
@@ -70,21 +114,37 @@ bool readField(std::string_view field, double& value) { return readWhole(field, 
 
 namespace {
 
+// Rows hold little but numbers and blanks. Moves on behind the next number; false when something
+// else stands there.
 template <typename Number>
-bool readNext(FreeFormatReader& reader, Number& value) {
-  value = 0;
-  const FreeValue result = reader.next(value);
-  return result == FreeValue::read || result == FreeValue::empty;
+bool readPlain(const char*& at, const char* end, std::span<Number> values) {
+  for (Number& value : values) {
+    while (at != end && *at == ' ') ++at;
+    const char* const stop = parseNumber(at, end, value);
+    if (stop == at || (stop != end && *stop != ' ') || !std::isfinite(value)) return false;
+    at = stop;
+  }
+  return true;
+}
+
+template <typename Number>
+bool readFree(FreeFormatReader& reader, std::span<Number> values) {
+  for (Number& value : values) {
+    value = 0;
+    const FreeValue result = reader.next(value);
+    if (result != FreeValue::read && result != FreeValue::empty) return false;
+  }
+  return true;
 }
 
 }  // namespace
 
-bool readNumber(FreeFormatReader& reader, double& value) { return readNext(reader, value); }
-
-bool readNumbers(FreeFormatReader& reader, std::span<float> values) {
-  for (float& value : values)
-    if (!readNext(reader, value)) return false;
-  return true;
+bool readRow(std::string_view text, std::span<double> before, std::span<float> values) {
+  const char* at = text.data();
+  const char* const end = at + text.size();
+  if (readPlain(at, end, before) && readPlain(at, end, values)) return true;
+  FreeFormatReader reader(text);
+  return readFree(reader, before) && readFree(reader, values);
 }
 
 }  // namespace vortan::stormseries

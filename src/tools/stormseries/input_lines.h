@@ -2,11 +2,13 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <span>
+#include <string>
 #include <string_view>
+#include <vector>
 
 #include "common/files/file_unit.h"
-#include "common/text/free_format.h"
 
 namespace vortan::stormseries {
 
@@ -21,12 +23,45 @@ class InputLines {
   void stepBack();  // the next line is the last one once more
   void rewind();
 
-  std::int64_t number() const { return number_; }  // of the last line read, from 1
-  [[noreturn]] void fail() const;                  // the last line can't be read
+  std::int64_t size() const { return file_->size(); }  // bytes
+  std::int64_t number() const { return number_; }      // of the last line read, from 1
+  [[noreturn]] void fail() const { fail(number_); }    // the last line can't be read
+  [[noreturn]] static void fail(std::int64_t number);
 
  private:
   FileUnit* file_;
   std::int64_t number_ = 0;
+};
+
+// Lines that are kept until there are enough of them to be read by several threads.
+class LineBatch {
+ public:
+  explicit LineBatch(const InputLines& lines) : lines_(lines) {}
+
+  void add(std::string_view text);  // all or part of the last line read
+  bool isFull() const { return text_.size() >= 4 * 1024 * 1024; }
+  std::size_t size() const { return entries_.size(); }
+
+  std::string_view text(std::size_t i) const {
+    return std::string_view(text_).substr(entries_[i].begin, entries_[i].size);
+  }
+  std::int64_t number(std::size_t i) const { return entries_[i].number; }
+
+  // Calls read(i, text) for each line, counted from 0. The run ends at the first line for which it
+  // gives false.
+  void readAll(const std::function<bool(std::size_t, std::string_view)>& read) const;
+  void clear();
+
+ private:
+  struct Entry {
+    std::size_t begin;
+    std::size_t size;
+    std::int64_t number;
+  };
+
+  const InputLines& lines_;
+  std::string text_;
+  std::vector<Entry> entries_;
 };
 
 // Up to `count` columns from column `first` on, counted from 1; less where the line ends before.
@@ -38,9 +73,8 @@ bool readField(std::string_view field, int& value);
 bool readField(std::string_view field, float& value);
 bool readField(std::string_view field, double& value);
 
-// The next numbers of a row in free format; an empty value is 0. False when one is missing or
-// unreadable.
-bool readNumber(FreeFormatReader& reader, double& value);
-bool readNumbers(FreeFormatReader& reader, std::span<float> values);
+// Reads the numbers of a row in free format, an empty one as 0: first those of `before`, then the
+// values. False when one is missing or unreadable.
+bool readRow(std::string_view text, std::span<double> before, std::span<float> values);
 
 }  // namespace vortan::stormseries

@@ -238,7 +238,7 @@ InterfaceFile decode(std::string_view bytes, const Layout& layout) {
   StepReader steps(items, header, layout);
   while (steps.next()) {
     file.times.push_back(steps.seconds());
-    flows.addRow(steps.flows());
+    flows.addRows(steps.flows());
   }
   for (std::size_t i = 0; i < file.locationIds.size(); ++i) file.flows.push_back(flows.take(i));
   return file;

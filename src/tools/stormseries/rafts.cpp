@@ -1,10 +1,13 @@
 // RAFTS .loc and .tot files: for each storm a header line, then for each subcatchment a line with
 // its name and the values, 5 to a line in fields of one width.
 #include <algorithm>
+#include <array>
+#include <span>
 
 #include "common/files/paths.h"
 #include "common/files/registry.h"
 #include "common/gis/exits.h"
+#include "common/text/free_format.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -72,7 +75,7 @@ std::vector<std::string> readEventNames(const HydrologyFile& file, std::size_t s
     }
     names.push_back(std::move(name));
   }
-  printLine("\nNumber of events found: ", strFromInt(static_cast<std::int64_t>(names.size())));
+  printLine("\nNumber of events found: ", strFromInt(std::ssize(names)));
   ENTEX_CLOSE_UNIT(unit);
   if (names.size() < storms) mismatch("greater");
   return names;
@@ -99,24 +102,66 @@ bool findNameLine(InputLines& lines, std::string_view& line) {
   return false;
 }
 
-Series readHydrograph(InputLines& lines, std::string_view nameLine, int increments) {
-  Series series;
-  series.name = strTrim(columns(nameLine, 11, 100));
-  std::string_view line = lines.require();
-  const std::size_t width = fieldWidth(line, increments);
-  printLine("...Reading RAFTS Hydrograph: ", series.name, " (5g", strFromInt(width), " format)...");
-  for (int i = 0; i < increments; ++i) {
-    const auto place = static_cast<std::size_t>(i % valuesPerLine);
-    if (place == 0 && i > 0) line = lines.require();
-    const std::string_view field = columns(line, 1 + place * width, width);
-    float value = 0;
-    if (strIsBlank(field) || !readField(field, value)) lines.fail();
-    series.values.push_back(value);
-  }
-  return series;
-}
+// Puts the values of a storm's hydrographs into their series.
+class ValueLines {
+ public:
+  ValueLines(InputLines& lines, std::vector<Series>& series)
+      : lines_(lines), batch_(lines), series_(series) {}
 
-std::shared_ptr<const Times> timesOf(const RaftsStorm& storm) {
+  // Takes the value lines of the last series and tells how wide their fields are.
+  std::size_t add(int increments) {
+    std::size_t width = 0;
+    for (; increments > 0; increments -= valuesPerLine) {
+      std::string_view line;
+      if (!lines_.next(line)) {
+        finish();
+        lines_.fail();
+      }
+      if (width == 0) width = fieldWidth(line, increments);
+      batch_.add(line);
+      places_.push_back({series_.size() - 1, width, std::min(increments, valuesPerLine)});
+    }
+    if (batch_.isFull()) finish();
+    return width;
+  }
+
+  void finish() {
+    std::vector<std::array<float, valuesPerLine>> values(batch_.size());
+    batch_.readAll([&](std::size_t i, std::string_view line) {
+      const Place& place = places_[i];
+      return readFields(line, place.width,
+                        std::span(values[i]).first(static_cast<std::size_t>(place.count)));
+    });
+    for (std::size_t i = 0; i < places_.size(); ++i) {
+      std::vector<float>& target = series_[places_[i].series].values;
+      target.insert(target.end(), values[i].begin(), values[i].begin() + places_[i].count);
+    }
+    places_.clear();
+    batch_.clear();
+  }
+
+ private:
+  struct Place {
+    std::size_t series;
+    std::size_t width;  // of a field
+    int count;
+  };
+
+  static bool readFields(std::string_view line, std::size_t width, std::span<float> values) {
+    for (std::size_t i = 0; i < values.size(); ++i) {
+      const std::string_view field = columns(line, 1 + i * width, width);
+      if (!readField(field, values[i]) || (values[i] == 0 && strIsBlank(field))) return false;
+    }
+    return true;
+  }
+
+  InputLines& lines_;
+  LineBatch batch_;
+  std::vector<Place> places_;  // of the lines in the batch
+  std::vector<Series>& series_;
+};
+
+std::shared_ptr<Times> timesOf(const RaftsStorm& storm) {
   Times times;
   for (int i = 1; i <= storm.increments; ++i) times.push_back(i * storm.increment);
   return std::make_shared<Times>(std::move(times));
@@ -127,7 +172,7 @@ std::shared_ptr<const Times> timesOf(const RaftsStorm& storm) {
 bool findRaftsStorms(HydrologyFile& file) {
   if (!file.options.multiEvent()) return true;
   file.raftsStorms = readRaftsStormInfo(file.lines);
-  printLine("\nA total of ", strFromInt(static_cast<std::int64_t>(file.raftsStorms.size())),
+  printLine("\nA total of ", strFromInt(std::ssize(file.raftsStorms)),
             " storms were identified in the rafts loc or tot file.");
   file.eventNames = readEventNames(file, file.raftsStorms.size());
   printLine("\nAllocated RAFTS Storm Information Arrays - Successful.");
@@ -148,15 +193,17 @@ void readRaftsStorm(HydrologyFile& file, SERIES_STORE& store) {
   const RaftsStorm storm = readHeader(file.lines, line);
   RaftsStorm nextStorm;
   const auto times = timesOf(storm);
+  ValueLines values(file.lines, store.series);
   for (int read = 0; (!several || read < storm.subcatchments) && findNameLine(file.lines, line);
        ++read) {
     if (!several && isRaftsStormHeader(line, nextStorm))
       endRunWithMessage("ERROR - Multiple RAFTS events detected; use -mr with an event-name file.");
-    Series series = readHydrograph(file.lines, line, storm.increments);
-    series.times = times;
-    store.series.push_back(std::move(series));
+    store.series.push_back({std::string(strTrim(columns(line, 11, 100))), times, {}, {}});
+    printLine("...Reading RAFTS Hydrograph: ", store.series.back().name, " (5g",
+              strFromInt(static_cast<std::int64_t>(values.add(storm.increments))), " format)...");
     if (!several) printLine("...Finished Extracting Data");
   }
+  values.finish();
   if (several)
     printLine("...Finished Extracting Data for storm: ",
               strFromInt(static_cast<std::int64_t>(file.storm) + 1));

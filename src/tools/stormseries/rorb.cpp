@@ -9,6 +9,7 @@
 #include "common/text/text.h"
 #include "host/console.h"
 #include "tools/stormseries/models.h"
+#include "tools/stormseries/row_table.h"
 
 namespace vortan::stormseries {
 namespace {
@@ -21,26 +22,20 @@ bool findLine(InputLines& lines, std::string_view& line, std::string_view key,
 }
 
 // Reads the rows of a table into new series. The line that ends it is left to be read again.
-void readTable(HydrologyFile& file, std::vector<std::string> names, SERIES_STORE& store) {
-  Times times;
-  Columns table(names.size());
-  std::vector<float> row(names.size());
+void readTable(HydrologyFile& file, const std::vector<std::string>& names, SERIES_STORE& store) {
+  RowTable table(file.lines, 2, names.size());  // behind the increment number and the hours
   std::string_view line;
   while (file.lines.next(line)) {
     if (strIsBlank(line) || !strLooksNumeric(line)) {
       file.lines.stepBack();
       break;
     }
-    FreeFormatReader reader(line);
-    double increment, hours;
-    if (!readNumber(reader, increment) || !readNumber(reader, hours) || !readNumbers(reader, row))
-      file.lines.fail();
-    times.push_back(hours * 60);
-    table.addRow(row);
+    table.addRow(line);
   }
-  const auto shared = std::make_shared<Times>(std::move(times));
-  for (std::size_t i = 0; i < names.size(); ++i)
-    store.series.push_back({std::move(names[i]), shared, table.take(i), {}});
+  table.finish();
+  Times times = table.numbersBefore(1);
+  for (double& time : times) time *= 60;
+  table.moveTo(store.series, names, std::move(times));
 }
 
 // Reads the table below a header line, unless no values stand there.
@@ -56,7 +51,7 @@ void readTableBelow(HydrologyFile& file, std::string_view headerLine, SERIES_STO
   for (std::size_t i = 0; i < static_cast<std::size_t>(count); ++i)
     names.emplace_back(strTrim(columns(header, 13 + 10 * i, 10)));
   printLine("...Reading RORB Hydrographs ", names.front(), " to ", names.back());
-  readTable(file, std::move(names), store);
+  readTable(file, names, store);
 }
 
 // Hours are printed with two decimals, which makes 4.8 minutes of a first step of 5. The steps that

@@ -1,5 +1,6 @@
 // Blocks of numbers without any times, each with or without a title line. The points are numbered
 // in place of times.
+#include <algorithm>
 #include <numeric>
 #include <span>
 
@@ -12,53 +13,80 @@
 namespace vortan::stormseries {
 namespace {
 
-// Finds the first line of the next block. Its title is the first line that isn't blank; numbers
-// are one only in a line that follows the block before, or begins the file, directly.
-bool findBlock(InputLines& lines, std::string& title) {
-  title.clear();
-  std::string_view line;
-  for (bool first = true; lines.next(line); first = false) {
-    const bool isData = !strIsBlank(line) && strLooksNumeric(line) && strCountNumbers(line) > 0;
-    if (title.empty() && (first || !isData)) title = strTrim(line.substr(0, 100));
-    if (isData) {
-      lines.stepBack();
-      return true;
-    }
-  }
-  return false;
-}
+// Makes a series of each block as the lines come in.
+class BlockReader {
+ public:
+  BlockReader(std::string_view fileName, std::vector<Series>& series)
+      : fileName_(fileName), series_(series) {}
 
-// The values up to a line without numbers, which is left to be read again.
-std::vector<float> readBlock(InputLines& lines) {
-  std::vector<float> values;
-  std::string_view line;
-  while (lines.next(line)) {
-    const int count = strCountNumbers(line);
-    if (count <= 0) {
-      lines.stepBack();
-      break;
+  // Whether the values of a line with `count` numbers belong to the last series.
+  bool takes(std::string_view line, int count) {
+    if (inBlock_ && count > 0) return true;
+    // Of the lines between two blocks, the one that ended the last block comes first.
+    const bool isFirst = inBlock_ || atStart_;
+    if (isFirst) title_.clear();
+    atStart_ = false;
+    inBlock_ = count > 0 && strLooksNumeric(line);
+    // The title is the first line with any text. Numbers are one only when they come first.
+    if (title_.empty() && (isFirst || !inBlock_)) title_ = strTrim(line.substr(0, 100));
+    if (inBlock_) {
+      printLine("Extracting row data for ", title_);
+      series_.push_back({title_.empty() ? pathBaseName(fileName_) : title_, nullptr, {}, {}});
     }
-    const std::size_t size = values.size();
-    values.resize(size + static_cast<std::size_t>(count));
-    FreeFormatReader reader(line);
-    if (!readNumbers(reader, std::span(values).subspan(size))) lines.fail();
+    return inBlock_;
   }
-  return values;
+
+ private:
+  std::string_view fileName_;
+  std::vector<Series>& series_;
+  std::string title_;
+  bool atStart_ = true;
+  bool inBlock_ = false;
+};
+
+struct Numbers {
+  int count = 0;
+  bool readable = false;
+  std::vector<float> values;
+};
+
+void readBatch(LineBatch& batch, BlockReader& blocks, std::vector<Series>& series) {
+  std::vector<Numbers> numbers(batch.size());
+  batch.readAll([&](std::size_t i, std::string_view line) {
+    Numbers& found = numbers[i];
+    found.count = strCountNumbers(line);
+    found.values.resize(static_cast<std::size_t>(std::max(found.count, 0)));
+    found.readable = readRow(line, {}, found.values);
+    return true;
+  });
+  for (std::size_t i = 0; i < batch.size(); ++i) {
+    if (!blocks.takes(batch.text(i), numbers[i].count)) continue;
+    if (!numbers[i].readable) InputLines::fail(batch.number(i));
+    std::vector<float>& values = series.back().values;
+    values.insert(values.end(), numbers[i].values.begin(), numbers[i].values.end());
+  }
+  batch.clear();
 }
 
 }  // namespace
 
 void readRows(HydrologyFile& file, SERIES_STORE& store) {
-  std::string title;
-  while (findBlock(file.lines, title)) {
-    printLine("Extracting row data for ", title);
-    Series series;
-    series.name = title.empty() ? pathBaseName(file.name) : title;
-    series.values = readBlock(file.lines);
-    Times points(series.values.size());
-    std::iota(points.begin(), points.end(), 1.0);
-    series.times = std::make_shared<Times>(std::move(points));
-    store.series.push_back(std::move(series));
+  BlockReader blocks(file.name, store.series);
+  LineBatch batch(file.lines);
+  std::string_view line;
+  while (file.lines.next(line)) {
+    batch.add(line);
+    if (batch.isFull()) readBatch(batch, blocks, store.series);
+  }
+  readBatch(batch, blocks, store.series);
+
+  std::shared_ptr<Times> points;  // most blocks are of one length
+  for (Series& one : store.series) {
+    if (!points || points->size() != one.values.size()) {
+      points = std::make_shared<Times>(one.values.size());
+      std::iota(points->begin(), points->end(), 1.0);
+    }
+    one.times = points;
   }
 }
 

@@ -1,12 +1,24 @@
 #include "tools/stormseries/series.h"
 
+#include <algorithm>
+
 #include "common/text/text.h"
 
 namespace vortan::stormseries {
 
-void Columns::addRow(std::span<const float> row) {
-  for (std::size_t column = 0; column < columns_.size(); ++column)
-    columns_[column].push_back(row[column]);
+void Columns::reserve(std::size_t rows) {
+  for (std::vector<float>& column : columns_) column.reserve(rows);
+}
+
+void Columns::addRows(std::span<const float> rows) {
+  const std::size_t width = columns_.size();
+  if (width == 0) return;
+  // A few rows at a time, which stay in the processor's cache while the columns are filled.
+  constexpr std::size_t few = 32;
+  for (; !rows.empty(); rows = rows.subspan(std::min(few * width, rows.size())))
+    for (std::size_t column = 0; column < width; ++column)
+      for (std::size_t i = column; i < std::min(few * width, rows.size()); i += width)
+        columns_[column].push_back(rows[i]);
 }
 
 void PeakTable::clear() {

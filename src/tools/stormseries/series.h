@@ -16,7 +16,7 @@ using Times = std::vector<double>;  // minutes; point numbers in row data
 // One hydrograph: a name with its own times and values. Series of one table share their times.
 struct Series {
   std::string name;
-  std::shared_ptr<const Times> times;
+  std::shared_ptr<Times> times;
   std::vector<float> values;
   std::vector<float> localValues;  // WBNM only: the flow of the subarea alone
 };
@@ -25,7 +25,8 @@ struct Series {
 class Columns {
  public:
   explicit Columns(std::size_t count) : columns_(count) {}
-  void addRow(std::span<const float> row);
+  void reserve(std::size_t rows);
+  void addRows(std::span<const float> rows);  // one after the other
   std::vector<float> take(std::size_t column) { return std::move(columns_[column]); }
 
  private:

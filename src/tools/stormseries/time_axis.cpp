@@ -87,7 +87,7 @@ TimeAxis findTimeAxis(const std::vector<Series>& series, double givenStep) {
 }
 
 void addZeros(std::vector<Series>& series, TimeAxis& axis, bool atStart, bool atEnd) {
-  std::shared_ptr<const Times> shared, extended;  // of the last series: most share their times
+  std::shared_ptr<Times> shared, extended;  // of the last series: most share their times
   for (Series& one : series) {
     if (one.values.empty()) continue;
     if (one.times != shared) {

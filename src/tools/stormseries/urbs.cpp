@@ -3,12 +3,12 @@
 #include <algorithm>
 
 #include "common/gis/exits.h"
-#include "common/text/free_format.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
 #include "tools/stormseries/calendar.h"
 #include "tools/stormseries/models.h"
+#include "tools/stormseries/row_table.h"
 
 namespace vortan::stormseries {
 namespace {
@@ -138,28 +138,28 @@ void readUrbs(HydrologyFile& file, SERIES_STORE& store) {
   printLine("\nReading URBS hydrographs...");
   printLine("\nRnVal = ", strFromInt(counts.values));
 
+  const bool dates = file.options.dateTimes;
+  RowTable table(file.lines, dates ? 0 : 1, names.size());
+  // The file tells how many rows it has, but each value takes two characters at least.
+  table.reserve(std::min(static_cast<std::size_t>(counts.values),
+                         static_cast<std::size_t>(file.lines.size()) / (2 * names.size() + 1)));
   Times times;
-  Columns table(names.size());
-  std::vector<float> row(names.size());
   double firstHours = 0;
   for (int j = 1; j <= counts.values; ++j) {
-    const std::string_view line = file.lines.require();
-    double time = 0;
-    if (file.options.dateTimes) {
-      time = readRowDate(line, j, firstHours);
-      FreeFormatReader reader(columns(line, dateWidth + 1));
-      if (!readNumbers(reader, row)) file.lines.fail();
-    } else {
-      FreeFormatReader reader(line);
-      if (!readNumber(reader, time) || !readNumbers(reader, row)) file.lines.fail();
-      time *= 60;
+    std::string_view line;
+    if (!file.lines.next(line)) {
+      table.finish();
+      file.lines.fail();
     }
-    times.push_back(time);
-    table.addRow(row);
+    if (dates) times.push_back(readRowDate(line, j, firstHours));
+    table.addRow(dates ? columns(line, dateWidth + 1) : line);
   }
-  const auto shared = std::make_shared<Times>(std::move(times));
-  for (std::size_t i = 0; i < names.size(); ++i)
-    store.series.push_back({names[i], shared, table.take(i), {}});
+  table.finish();
+  if (!dates) {
+    times = table.numbersBefore(0);
+    for (double& time : times) time *= 60;
+  }
+  table.moveTo(store.series, names, std::move(times));
   printLine("...Finished Extracting Data");
 }
 

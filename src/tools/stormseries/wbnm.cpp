@@ -144,7 +144,7 @@ std::vector<std::string> collectEventNamesNew(const HydrologyFile& file, InputLi
                    ": Found a hydrograph in event - adding event to count");
     }
   }
-  file.logLine("Number of events found: ", strFromInt(static_cast<std::int64_t>(names.size())));
+  file.logLine("Number of events found: ", strFromInt(std::ssize(names)));
   if (markerLine > 0 || names.empty())
     printLine(
         "ERROR - #####START_HYDROGRAPHS not found, possible format error within wbnm out file ");
@@ -159,16 +159,56 @@ std::string hydrographName(std::string_view marker, std::int64_t version) {
       upTo, strContainsNoCase(marker, subareaStart) ? subareaStart : "START_HYDROGRAPHS")));
 }
 
-// Numbers of a data line: the first is the time, the 6th and 7th together the local flow, the 9th
-// the total flow.
-void readHydrograph(HydrologyFile& file, std::string_view marker, SERIES_STORE& store) {
-  file.logLine("HYROGRAPH NO. ", strFromInt(static_cast<std::int64_t>(store.series.size()) + 1),
-               " - LINE ", strFromInt(file.lines.number()), ": ", strTrim(marker));
-  Series series;
-  series.name = hydrographName(marker, file.wbnmVersion);
-  printLine("...Reading WBNM Hydrograph: ", series.name);
+// Puts the lines of hydrographs into their series. The first number of a line is the time, the 6th
+// and 7th together are the local flow, the 9th is the total flow.
+class FlowLines {
+ public:
+  FlowLines(const InputLines& lines, std::vector<Series>& series)
+      : batch_(lines), series_(series) {}
+
+  // A line of the last series.
+  void add(std::string_view line) {
+    batch_.add(line);
+    places_.push_back(series_.size() - 1);
+    if (batch_.isFull()) finish();
+  }
+
+  void finish() {
+    std::vector<Point> points(batch_.size());
+    batch_.readAll([&](std::size_t i, std::string_view line) {
+      return readRow(line, {&points[i].time, 1}, points[i].others);
+    });
+    for (std::size_t i = 0; i < points.size(); ++i) {
+      const auto& others = points[i].others;
+      Series& target = series_[places_[i]];
+      target.times->push_back(points[i].time);
+      target.localValues.push_back(others[4] + others[5]);
+      target.values.push_back(others[7]);
+    }
+    places_.clear();
+    batch_.clear();
+  }
+
+ private:
+  struct Point {
+    double time;
+    float others[8];
+  };
+
+  LineBatch batch_;
+  std::vector<std::size_t> places_;  // the series of each line in the batch
+  std::vector<Series>& series_;
+};
+
+void readHydrograph(HydrologyFile& file, std::string_view marker, SERIES_STORE& store,
+                    FlowLines& flows) {
+  file.logLine("HYROGRAPH NO. ", strFromInt(std::ssize(store.series) + 1), " - LINE ",
+               strFromInt(file.lines.number()), ": ", strTrim(marker));
+  store.series.push_back(
+      {hydrographName(marker, file.wbnmVersion), std::make_shared<Times>(), {}, {}});
+  printLine("...Reading WBNM Hydrograph: ", store.series.back().name);
   file.lines.skip(1);  // column headings
-  Times times;
+  int points = 0;
   std::string_view line;
   while (file.lines.next(line)) {
     if (isMarker(line)) {
@@ -176,18 +216,10 @@ void readHydrograph(HydrologyFile& file, std::string_view marker, SERIES_STORE& 
       break;
     }
     if (strIsBlank(line)) continue;
-    if (times.size() == 10000)
+    if (++points > 10000)
       endRunWithMessage("ERROR - Exceeded maximum number of 10000 points in a WBNM time-series.");
-    double time;
-    float others[8];
-    FreeFormatReader reader(line);
-    if (!readNumber(reader, time) || !readNumbers(reader, others)) file.lines.fail();
-    times.push_back(time);
-    series.localValues.push_back(others[4] + others[5]);
-    series.values.push_back(others[7]);
+    flows.add(line);
   }
-  series.times = std::make_shared<Times>(std::move(times));
-  store.series.push_back(std::move(series));
 }
 
 // A name in 12 columns, then numbers of which the 8th is the peak.
@@ -201,8 +233,7 @@ void readPeakSummary(HydrologyFile& file, SERIES_STORE& store) {
     }
     if (strIsBlank(line)) continue;
     float numbers[8];
-    FreeFormatReader reader(columns(line, 13));
-    if (!readNumbers(reader, numbers)) file.lines.fail();
+    if (!readRow(columns(line, 13), {}, numbers)) file.lines.fail();
     store.peaks.raise(columns(line, 1, 12), file.storm, numbers[7]);
   }
 }
@@ -253,9 +284,10 @@ void readWbnmStorm(HydrologyFile& file, SERIES_STORE& store) {
     return;
   file.logLine("START STORM FOUND - LINE ", strFromInt(file.lines.number()), ": ", strTrim(line));
   if (!findLine(file.lines, line, isHydrographStart)) return;
+  FlowLines flows(file.lines, store.series);
   do {
     if (isHydrographStart(line)) {
-      readHydrograph(file, line, store);
+      readHydrograph(file, line, store, flows);
     } else if (isMarker(line, peakStarts[0], peakStarts[1])) {
       readPeakSummary(file, store);
     } else if (isStormStart(line, file.wbnmVersion, file.storm + 1)) {
@@ -263,6 +295,7 @@ void readWbnmStorm(HydrologyFile& file, SERIES_STORE& store) {
       break;
     }
   } while (file.lines.next(line));
+  flows.finish();
 }
 
 }  // namespace vortan::stormseries

@@ -1,8 +1,8 @@
 #include "tools/stormseries/writers.h"
 
-#include <omp.h>
-
 #include <algorithm>
+#include <atomic>
+#include <utility>
 
 #include "common/files/output_file.h"
 #include "common/files/paths.h"
@@ -10,12 +10,12 @@
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
+#include "host/threads.h"
+#include "tools/stormseries/field_block.h"
 #include "tools/stormseries/time_axis.h"
 
 namespace vortan::stormseries {
 namespace {
-
-constexpr std::string_view blankField = "            ";
 
 // A name in a header without quotes: a comma would begin another column.
 std::string columnName(std::string_view name) {
@@ -36,39 +36,54 @@ struct Table {
 
 using Flow = std::vector<float> Series::*;
 
-// Formats blocks of rows side by side and writes them in order.
-template <typename AppendRow>
-void writeRows(FileUnit& out, std::int64_t rows, std::size_t columns, const AppendRow& appendRow) {
-  constexpr std::size_t blockSize = 256 * 1024;
-  const std::size_t rowSize = 13 * (columns + 1);
-  const auto blockRows = static_cast<std::int64_t>(blockSize / rowSize + 1);
-  std::vector<std::string> blocks(static_cast<std::size_t>(omp_get_max_threads()));
-  for (std::string& block : blocks) block.reserve(2 * blockSize + rowSize);
-  const auto count = static_cast<std::int64_t>(blocks.size());
-  for (std::int64_t begin = 0; begin < rows; begin += count * blockRows) {
-#pragma omp parallel for schedule(static, 1)
-    for (std::int64_t i = 0; i < count; ++i) {
-      std::string& block = blocks[static_cast<std::size_t>(i)];
-      block.clear();
-      const std::int64_t first = begin + i * blockRows;
-      const std::int64_t last = std::min(first + blockRows, rows);
-      for (std::int64_t row = first; row < last; ++row) {
-        appendRow(block, row);
-        block += '\n';
+// Threads make pieces of the text, which are written in their order. fill(block, first, end) puts
+// the rows from the first one on into the block.
+template <typename Fill>
+void writeRows(FileUnit& out, std::int64_t rows, std::size_t fields, const Fill& fill) {
+  constexpr std::size_t blockSize = 64 * 1024;  // characters; stays in the processor's cache
+  constexpr std::int64_t blocksInPiece = 16;
+  const auto blockRows =
+      static_cast<std::int64_t>(blockSize / (fields * (FieldBlock::width + 1)) + 1);
+  const std::int64_t pieceRows = blocksInPiece * blockRows;
+  const std::int64_t pieces = (rows + pieceRows - 1) / pieceRows;
+  std::atomic<std::int64_t> next = 0;
+  Turns turns;
+  inThreads(std::min<std::int64_t>(pieces, threadCount()), [&] {
+    FieldBlock block(fields);
+    std::string text;
+    for (std::int64_t piece = next++; piece < pieces; piece = next++) {
+      const std::int64_t pieceEnd = std::min(rows, (piece + 1) * pieceRows);
+      text.clear();
+      for (std::int64_t first = piece * pieceRows; first < pieceEnd; first += blockRows) {
+        const std::int64_t end = std::min(pieceEnd, first + blockRows);
+        block.start(static_cast<std::size_t>(end - first));
+        fill(block, first, end);
+        text += block.finish();
       }
+      turns.wait(piece);
+      out.write(text);
+      turns.pass();
     }
-    for (const std::string& block : blocks) out.write(block);
-  }
+  });
 }
 
-void appendFlow(std::string& line, const std::vector<float>& values, RowRange range,
-                std::int64_t row) {
-  line += ',';
-  if (row < range.first || row > range.last)
-    line += blankField;
-  else
-    appendFixed(line, static_cast<double>(values[static_cast<std::size_t>(row - range.first)]), 12,
-                3);
+// A column of times, then one for each series from `begin` to `end`.
+template <typename TimeText>
+void writeRows(FileUnit& out, const Table& table, Flow flow, std::size_t begin, std::size_t end,
+               const TimeText& putTime) {
+  writeRows(out, table.axis.rows, 1 + end - begin,
+            [&](FieldBlock& block, std::int64_t firstRow, std::int64_t endRow) {
+              for (std::int64_t row = firstRow; row < endRow; ++row)
+                putTime(block, static_cast<std::size_t>(row - firstRow), table.axis.time(row));
+              for (std::size_t i = begin; i < end; ++i) {
+                const RowRange range = table.ranges[i];
+                const float* const values = (table.series[i].*flow).data();
+                const std::int64_t last = std::min(endRow - 1, range.last);
+                for (std::int64_t row = std::max(firstRow, range.first); row <= last; ++row)
+                  block.put(static_cast<std::size_t>(row - firstRow), 1 + i - begin,
+                            values[row - range.first]);
+              }
+            });
 }
 
 void writeTs1Header(FileUnit& out, const Table& table, bool isLocal) {
@@ -96,11 +111,8 @@ void writeTs1Header(FileUnit& out, const Table& table, bool isLocal) {
 void writeTs1(FileUnit& out, const Table& table, Flow flow) {
   printLine("\nWriting to .ts1 file...");
   writeTs1Header(out, table, flow == &Series::localValues);
-  writeRows(out, table.axis.rows, table.series.size(), [&](std::string& line, std::int64_t row) {
-    appendFixed(line, table.axis.time(row), 12, 2);
-    for (std::size_t i = 0; i < table.series.size(); ++i)
-      appendFlow(line, table.series[i].*flow, table.ranges[i], row);
-  });
+  writeRows(out, table, flow, 0, table.series.size(),
+            [](FieldBlock& block, std::size_t row, double time) { block.put(row, 0, time, 2); });
 }
 
 void writeCsv(FileUnit& out, const Table& table, Flow flow) {
@@ -116,10 +128,8 @@ void writeCsv(FileUnit& out, const Table& table, Flow flow) {
     std::string names = "Time (hr)   ";
     for (std::size_t i = begin; i < end; ++i) names += ',' + columnName(table.series[i].name);
     out.writeLine(names);
-    writeRows(out, table.axis.rows, end - begin, [&](std::string& line, std::int64_t row) {
-      appendFixed(line, table.hours(table.axis.time(row)), 12, 4);
-      for (std::size_t i = begin; i < end; ++i)
-        appendFlow(line, table.series[i].*flow, table.ranges[i], row);
+    writeRows(out, table, flow, begin, end, [&](FieldBlock& block, std::size_t row, double time) {
+      block.put(row, 0, table.hours(time), 4);
     });
     begin = end;
   } while (begin < count);
@@ -136,17 +146,17 @@ void writeTs2(FileUnit& out, const Table& table) {
   }
   out.writeLine(names);
   writeRows(out, static_cast<std::int64_t>(rows), 2 * table.series.size(),
-            [&](std::string& line, std::int64_t row) {
-              const auto point = static_cast<std::size_t>(row);
+            [&](FieldBlock& block, std::int64_t first, std::int64_t end) {
+              std::size_t field = 0;
               for (const Series& one : table.series) {
-                if (&one != &table.series.front()) line += ',';
-                if (point >= one.values.size()) {
-                  line += joined(blankField, ",", blankField);
-                  continue;
+                const std::int64_t last = std::min(end, std::ssize(one.values));
+                for (auto point = static_cast<std::size_t>(first); std::cmp_less(point, last);
+                     ++point) {
+                  const std::size_t row = point - static_cast<std::size_t>(first);
+                  block.put(row, field, table.hours((*one.times)[point]), 4);
+                  block.put(row, field + 1, one.values[point]);
                 }
-                appendFixed(line, table.hours((*one.times)[point]), 12, 4);
-                line += ',';
-                appendFixed(line, static_cast<double>(one.values[point]), 12, 3);
+                field += 2;
               }
             });
 }

@@ -79,9 +79,10 @@ TEST(Stormseries, ConvertsWhatItCanAndNamesTheRest) {
 
 TEST(Stormseries, EndsWithStatusZeroAlsoWhenItWaitsForEnter) {
   TemporaryFolder folder;
-  folder.write("a.txt", someRows);
-  const ProgramResult run = runIn(folder, "stormseries", {"-rows", "a.txt"}, "\n");
+  std::filesystem::copy(EXAMPLE_FOLDER "creek_2h.q", folder.path());
+  const ProgramResult run = runIn(folder, "stormseries", {"-urbs", "creek_2h.q"}, "\n");
   EXPECT_EQ(run.status, 0);
+  EXPECT_TRUE(folder.has("creek_2h.q.ts1"));
   EXPECT_TRUE(run.printed("\n Finished.\n"));
   EXPECT_TRUE(run.printed("Press Enter to Close"));
 }
