@@ -62,6 +62,9 @@ std::unique_ptr<LayerBackend> openShapefileLayer(const LayerRequest& request);
 std::unique_ptr<LayerBackend> openCsvLayer(const LayerRequest& request);
 std::unique_ptr<LayerBackend> openGeoPackageLayer(const LayerRequest& request);
 
+// On the console and, when there is one, in the log of the layers.
+void gisEcho(std::string_view line);
+
 // The open layer behind a handle; null when the handle is free.
 LayerBackend* gisBackend(int gisID);
 

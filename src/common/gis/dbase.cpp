@@ -10,6 +10,7 @@
 #include "common/files/paths.h"
 #include "common/files/registry.h"
 #include "common/files/run.h"
+#include "common/gis/backend.h"
 #include "common/gis/code_page.h"
 #include "common/gis/exits.h"
 #include "common/messages/messages.h"
@@ -138,8 +139,7 @@ void DbaseTable::readHeader(std::vector<GisField>& fields) {
   if (columns_.empty()) endRunWithMessage("ERROR 0319 - No attributes specified in .dbf file.");
   if (rowLength < row_.size()) endRunWithMessage("ERROR 0403 - Reading .dbf file header.");
   row_.resize(rowLength);
-  printLine(listed);
-  if (gisSettings().logUnit > 0) fileUnit(gisSettings().logUnit).writeLine(listed);
+  gisEcho(listed);
   rewind();
 }
 
@@ -164,7 +164,8 @@ bool DbaseTable::next() {
   if (row_[0] != ' ' && row_[0] != '\0' && row_[0] != '*')
     endRunWithMessage("ERROR 0406 - Unrecognised record identifier found in .dbf file.",
                       joined("Character = ", std::string_view(row_).substr(0, 1), " [",
-                             strFromInt(static_cast<unsigned char>(row_[0])), "]"));
+                             strFromInt(static_cast<unsigned char>(row_[0])), "]"),
+                      "Data line thus far = ");
   ++position_;
   return true;
 }

@@ -29,11 +29,6 @@ struct LayerSlot {
 constexpr int slotCount = 100;
 std::array<LayerSlot, slotCount> slots;
 
-void echo(std::string_view line) {
-  printLine(line);
-  if (gisSettings().logUnit > 0) fileUnit(gisSettings().logUnit).writeLine(line);
-}
-
 LayerSlot& slotOf(int gisID, std::string_view routine) {
   if (gisID < 1) {
     printLine("Should not be here ", routine, "[gisID=0] - please contact ", supportAddress, ".");
@@ -100,9 +95,9 @@ void checkFirstField(const LayerSlot& slot) {
 
 void closeSlot(int gisID) {
   LayerSlot& slot = slots[static_cast<std::size_t>(gisID - 1)];
-  echo("");
-  echo(joined("Closing GIS Layer ", strFromInt(gisID), " [", pathNativeSeparators(slot.name),
-              "]..."));
+  gisEcho("");
+  gisEcho(joined("Closing GIS Layer ", strFromInt(gisID), " [", pathNativeSeparators(slot.name),
+                 "]..."));
   // Free first: a close that fails ends the run, which closes the layers that are still open.
   const std::unique_ptr<LayerBackend> backend = std::move(slot.backend);
   slot = {};
@@ -110,6 +105,11 @@ void closeSlot(int gisID) {
 }
 
 }  // namespace
+
+void gisEcho(std::string_view line) {
+  printLine(line);
+  if (gisSettings().logUnit > 0) fileUnit(gisSettings().logUnit).writeLine(line);
+}
 
 GisSettings& gisSettings() {
   static GisSettings settings;
@@ -119,9 +119,9 @@ GisSettings& gisSettings() {
 int gisOpenLayer(std::string_view fileName, GisMode mode, std::string_view letters,
                  bool acceptTables) {
   const std::string name(strTrim(fileName));
-  echo("Opening GIS Layer: " + pathNativeSeparators(name));
+  gisEcho("Opening GIS Layer: " + pathNativeSeparators(name));
   const int gisID = freeSlot();
-  echo("GIS Layer assigned ID of " + strFromInt(gisID));
+  gisEcho("GIS Layer assigned ID of " + strFromInt(gisID));
   const GisFormat format = gisFormatFromFileName(name, acceptTables);
   trackLayer(name, format);
   const LayerOpener open = layerOpener(format);
@@ -136,8 +136,8 @@ int gisOpenLayer(std::string_view fileName, GisMode mode, std::string_view lette
 
 void gisCloseLayer(int& gisID) {
   if (gisID < 1) {
-    echo(joined("SOFTWARE CHECK - Trying to close a GIS Layer that's not open.  Please contact ",
-                supportAddress, "."));
+    gisEcho(joined("SOFTWARE CHECK - Trying to close a GIS Layer that's not open.  Please contact ",
+                   supportAddress, "."));
     return;
   }
   slotOf(gisID, "gisCloseLayer");
@@ -149,15 +149,15 @@ void gisCloseLayer(int& gisID) {
 void gisFlushLayer(int gisID) { slotOf(gisID, "gisFlushLayer").backend->flush(); }
 
 bool gisCloseAllLayers() {
-  echo("");
-  echo("Closing any unclosed GIS layers...");
+  gisEcho("");
+  gisEcho("Closing any unclosed GIS layers...");
   bool anyClosed = false;
   for (int gisID = 1; gisID <= slotCount; ++gisID) {
     if (!slots[static_cast<std::size_t>(gisID - 1)].backend) continue;
     closeSlot(gisID);
     anyClosed = true;
   }
-  echo("");
+  gisEcho("");
   return anyClosed;
 }
 
@@ -255,7 +255,11 @@ void gisWriteHeader(int gisID, const GisHeader& header) {
 }
 
 void gisWriteObject(int gisID, const GIS_OBJECT_TYPE& object) {
-  slotOf(gisID, "gisWriteObject").backend->writeObject(object);
+  LayerSlot& slot = slotOf(gisID, "gisWriteObject");
+  for (std::size_t part = 0; part < object.partStarts.size(); ++part)
+    if (object.partBegin(part) >= object.partEnd(part))
+      endRunWithInternalError("gisO_%ir(i) <= gisO_%ir(i-1)");
+  slot.backend->writeObject(object);
 }
 
 void gisWriteRecord(int gisID, const GIS_OBJECT_TYPE& object, std::string_view line) {

@@ -6,13 +6,13 @@
 #include <span>
 
 #include "common/files/run.h"
+#include "common/gis/backend.h"
 #include "common/gis/exits.h"
 #include "common/gis/projection.h"
 #include "common/gis/record.h"
 #include "common/text/free_format.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
-#include "host/console.h"
 
 namespace vortan {
 namespace {
@@ -173,8 +173,9 @@ void readPoints(FileUnit& mif, std::int64_t count, GIS_OBJECT_TYPE& object) {
 void readSections(FileUnit& mif, std::string_view rest, GIS_OBJECT_TYPE& object) {
   const std::int64_t sections = countIn(rest);
   for (std::int64_t i = 0; i < sections; ++i) {
-    object.partStarts.push_back(object.points.size());
-    readPoints(mif, countIn(nextLine(mif)), object);
+    const std::int64_t count = countIn(nextLine(mif));
+    if (count > 0) object.partStarts.push_back(object.points.size());
+    readPoints(mif, count, object);
   }
 }
 
@@ -340,7 +341,7 @@ MifHeader mifReadHeader(FileUnit& mif) {
     const std::string_view type = strTrim(withoutIndent(line).substr(name.size()));
     listed += joined(name, " [", strFromInt(i), "/", type, "]  ");
   }
-  printLine(listed);
+  gisEcho(listed);
   while (!mifLineStartsWith(
       nextHeaderLine(mif, "ERROR 0313 - Could not find start of \"Data\" block in .mif file."),
       "DATA", nullptr)) {

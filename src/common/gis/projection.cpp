@@ -83,9 +83,13 @@ bool prjFileEqual(const PRJFILE& a, const PRJFILE& b) {
          a.params.size() == b.params.size() && std::ranges::all_of(a.params, hasEqual);
 }
 
+std::string gisNormalisePrjText(std::string_view text) {
+  return std::string(strTrim(strUpper(text)));
+}
+
 bool isExpectedWkt(std::string_view text, std::string_view expected) {
   if (!gisSettings().compareParsedProjections)
-    return strTrim(strUpper(text)) == strTrim(strUpper(expected));
+    return gisNormalisePrjText(text) == gisNormalisePrjText(expected);
   PRJFILE found, wanted;
   if (!prjFileParse(text, found) || !prjFileParse(expected, wanted)) gisExits();
   return prjFileEqual(found, wanted);

@@ -237,20 +237,23 @@ class ShapefileInput : public LayerBackend {
     const auto type = value<std::int32_t>(0);
     switch (type) {
       case null:
-        object.kind = GisKind::none;
         return;
       case point:
         object.kind = GisKind::point;
-        return readPoints(4, 1, object);
+        readPoints(4, 1, object);
+        break;
       case multipoint:
         object.kind = GisKind::multipoint;
-        return readPoints(40, count(36), object);
+        readPoints(40, count(36), object);
+        break;
       case polyline:
       case polygon:
-        return readParts(type == polygon, object);
+        readParts(type == polygon, object);
+        break;
       default:
         failUnsupported(type);
     }
+    if (object.points.empty()) gisInitialiseObject(object);
   }
 
   void readParts(bool isRegion, GIS_OBJECT_TYPE& object) const {
@@ -266,9 +269,22 @@ class ShapefileInput : public LayerBackend {
     readPoints(44 + 4 * parts, points, object);
     for (std::size_t i = 0; i < parts; ++i) {
       const std::size_t start = count(44 + 4 * i);
-      if (start > points || (i > 0 && start < object.partStarts.back()))
+      const std::size_t end = i + 1 < parts ? count(48 + 4 * i) : points;
+      if (start > end || end > points)
         endRunWithMessage("ERROR 0429 - Reading .shp file object coordinates.");
-      object.partStarts.push_back(start);
+      if (start < end) object.partStarts.push_back(start);
+    }
+    if (isRegion) closeRings(object);
+  }
+
+  static void closeRings(GIS_OBJECT_TYPE& object) {
+    for (std::size_t part = object.partStarts.size(); part-- > 0;) {
+      const std::size_t begin = object.partBegin(part), end = object.partEnd(part);
+      const Point first = object.points[begin];
+      if (object.points[end - 1] == first) continue;
+      object.points.insert(object.points.begin() + static_cast<std::ptrdiff_t>(end), first);
+      for (std::size_t later = part + 1; later < object.partStarts.size(); ++later)
+        ++object.partStarts[later];
     }
   }
 
