@@ -25,14 +25,6 @@ struct RingBox {
   }
 };
 
-double area(Ring ring) {
-  double twice = 0;
-  for (std::size_t i = 1; i < ring.size(); ++i)
-    twice += (ring[i - 1].x - ring[0].x) * (ring[i].y - ring[0].y) -
-             (ring[i].x - ring[0].x) * (ring[i - 1].y - ring[0].y);
-  return std::abs(twice) / 2;
-}
-
 enum class Place { inside, outside, boundary };
 
 Place placeIn(Ring ring, Point p) {
@@ -66,6 +58,15 @@ bool holds(Ring outer, Ring inner) {
 
 }  // namespace
 
+// Seen from the first point, so that large coordinates lose no digits.
+double signedArea(std::span<const Point> ring) {
+  double twice = 0;
+  for (std::size_t i = 1; i < ring.size(); ++i)
+    twice += (ring[i - 1].x - ring[0].x) * (ring[i].y - ring[0].y) -
+             (ring[i].x - ring[0].x) * (ring[i - 1].y - ring[0].y);
+  return twice / 2;
+}
+
 std::vector<std::size_t> outerRings(const GIS_OBJECT_TYPE& region) {
   const std::size_t count = region.partCount();
   if (count == 1) return {0};
@@ -77,7 +78,7 @@ std::vector<std::size_t> outerRings(const GIS_OBJECT_TYPE& region) {
     rings.emplace_back(region.points.data() + region.partBegin(i),
                        region.partEnd(i) - region.partBegin(i));
     boxes.emplace_back(rings.back());
-    areas.push_back(area(rings.back()));
+    areas.push_back(std::abs(signedArea(rings.back())));
   }
   std::vector<std::size_t> bySize(count);
   std::iota(bySize.begin(), bySize.end(), std::size_t{0});

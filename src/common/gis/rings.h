@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstddef>
+#include <span>
 #include <vector>
 
 #include "common/gis/layer.h"
@@ -11,5 +12,8 @@ namespace vortan {
 
 // For each ring of a region the ring whose hole it is; its own number when it starts a polygon.
 std::vector<std::size_t> outerRings(const GIS_OBJECT_TYPE& region);
+
+// Negative when the ring runs clockwise.
+double signedArea(std::span<const Point> ring);
 
 }  // namespace vortan

@@ -423,19 +423,11 @@ class ShapefileOutput {
       const std::span<const Point> points(
           object.points.begin() + static_cast<std::ptrdiff_t>(object.partBegin(ring)),
           object.points.begin() + static_cast<std::ptrdiff_t>(object.partEnd(ring)));
-      if (isClockwise(points) == (owners[ring] == ring))
+      if ((signedArea(points) < 0) == (owners[ring] == ring))
         appendPoints(points);
       else
         for (std::size_t i = points.size(); i-- > 0;) append(content_, points[i]);
     }
-  }
-
-  static bool isClockwise(std::span<const Point> ring) {
-    double area = 0;  // twice, seen from the first point so that large coordinates lose no digits
-    for (std::size_t i = 1; i < ring.size(); ++i)
-      area += (ring[i - 1].x - ring[0].x) * (ring[i].y - ring[0].y) -
-              (ring[i].x - ring[0].x) * (ring[i - 1].y - ring[0].y);
-    return area < 0;
   }
 
   void appendBox(const GIS_OBJECT_TYPE& object) {
