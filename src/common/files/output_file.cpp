@@ -18,14 +18,15 @@ namespace {
 bool givenUp = false;
 std::set<std::string> claimedNames;
 
-bool isDevice(std::string_view name) {
-  return name.starts_with("/dev/") || name.starts_with("/proc/");
+// Names of what is already open, which may well be a regular file: `> file`.
+bool isOpenStream(std::string_view name) {
+  return name.starts_with("/dev/std") || name.starts_with("/dev/fd/") || name.starts_with("/proc/");
 }
 
 // The file behind symbolic links, also when the last one leads to a file that is still to be made.
 std::string behindLinks(fs::path path) {
   std::error_code failure;
-  for (int links = 0; links < 40 && !isDevice(path.native()); ++links) {
+  for (int links = 0; links < 40 && !isOpenStream(path.native()); ++links) {
     if (!fs::is_symlink(fs::symlink_status(path, failure))) break;
     path = path.parent_path() / fs::read_symlink(path, failure);
   }
@@ -33,7 +34,7 @@ std::string behindLinks(fs::path path) {
 }
 
 bool isWrittenDirectly(const std::string& target) {
-  if (isDevice(target) || pathExtension(target) == ".log") return true;
+  if (isOpenStream(target) || pathExtension(target) == ".log") return true;
   std::error_code failure;
   const fs::file_status status = fs::status(target, failure);
   if (!fs::exists(status)) return false;
