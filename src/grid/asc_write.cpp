@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <atomic>
+#include <bit>
 #include <charconv>
 #include <cmath>
 #include <cstring>
@@ -32,6 +33,7 @@ struct Layout {
   Kind kind = Kind::decimal;
   int width = 0;  // every value takes it; the first character is blank
   int decimals = 0;
+  double scale = 1.0;  // 10^decimals
   bool cut = false;
   float noData = 0.0F;
   std::string noDataField;
@@ -56,6 +58,7 @@ Layout chooseLayout(std::span<const float> cells, float noData, int decimals, As
   Layout layout;
   layout.noData = noData;
   layout.decimals = std::clamp(decimals, 0, 15);
+  layout.scale = std::pow(10.0, layout.decimals);
   float largest = largestMagnitude(cells, noData);
   if (largest >= tooLarge) {
     layout.cut = true;
@@ -79,32 +82,52 @@ Layout chooseLayout(std::span<const float> cells, float noData, int decimals, As
   return layout;
 }
 
-// Write the value's text and return its end. The buffer holds 400 characters.
-char* writeDecimal(char* out, float value, const Layout& layout) {
-  out = writeDecimals(out, static_cast<double>(value), layout.decimals);
-  if (layout.decimals == 0) *out++ = '.';
-  return out;
-}
-
-char* writeInteger(char* out, float value) {
-  const double rounded = std::round(static_cast<double>(value));
-  return writeDecimals(out, rounded == 0.0 ? 0.0 : rounded, 0);
+// Fills a field from its end with a value that has few enough digits. False, with nothing written,
+// for others. Half the time of a run may pass here.
+bool fillField(char* field, float value, const Layout& layout) {
+  // Single precision leaves room for the power of ten, so the product is exact. Adding 2^52 rounds
+  // it as printf does, as that leaves no room for a fraction.
+  constexpr int mostDecimals = 9;
+  constexpr double wholeOnly = 0x1p52;
+  if (layout.kind != Layout::Kind::decimal || layout.decimals > mostDecimals) return false;
+  const double scaled = std::abs(static_cast<double>(value)) * layout.scale;
+  if (!(scaled < 0x1p51)) return false;
+  std::uint64_t digits =
+      std::bit_cast<std::uint64_t>(scaled + wholeOnly) - std::bit_cast<std::uint64_t>(wholeOnly);
+  char* at = field + layout.width;
+  const auto putDigit = [&] {
+    *--at = static_cast<char>('0' + digits % 10);
+    digits /= 10;
+  };
+  for (int i = 0; i < layout.decimals; ++i) putDigit();
+  *--at = '.';
+  do putDigit();
+  while (digits > 0);
+  if (std::signbit(value)) *--at = '-';
+  while (at != field) *--at = ' ';
+  return true;
 }
 
 // "0.5100E-02": four digits behind the point, the first of them not 0.
-char* writeExponent(char* out, float value) {
+std::string exponentText(float value) {
   char digits[32];  // d.ddde-xx
   std::to_chars(digits, std::end(digits), std::abs(value), std::chars_format::scientific, 3);
   int exponent = 0;
   const char* const exponentAt = digits + (digits[6] == '+' ? 7 : 6);
   std::from_chars(exponentAt, exponentAt + 3, exponent);
   if (value != 0.0F) ++exponent;
-  if (std::signbit(value)) *out++ = '-';
-  for (const char c : {'0', '.', digits[0], digits[2], digits[3], digits[4], 'E'}) *out++ = c;
-  *out++ = exponent < 0 ? '-' : '+';
-  *out++ = static_cast<char>('0' + std::abs(exponent) / 10);
-  *out++ = static_cast<char>('0' + std::abs(exponent) % 10);
-  return out;
+  return joined(std::signbit(value) ? "-0." : "0.", std::string_view(digits, 1),
+                std::string_view(digits + 2, 3), exponent < 0 ? "E-" : "E+",
+                strFromIntPadded(std::abs(exponent), 2));
+}
+
+std::string textOf(float value, const Layout& layout) {
+  if (layout.kind == Layout::Kind::exponent) return exponentText(value);
+  if (layout.kind == Layout::Kind::integer) return strFromInt(std::llround(value));
+  char text[400];
+  char* end = writeDecimals(text, static_cast<double>(value), layout.decimals);
+  if (layout.decimals == 0) *end++ = '.';
+  return std::string(text, end);
 }
 
 // Appends the row to the text and returns its end.
@@ -117,14 +140,11 @@ char* writeRow(char* out, std::span<const float> row, const Layout& layout) {
       continue;
     }
     if (layout.cut) value = std::clamp(value, lowestKept, highestKept);
-    char text[400];
-    const char* const end = layout.kind == Layout::Kind::decimal ? writeDecimal(text, value, layout)
-                            : layout.kind == Layout::Kind::exponent ? writeExponent(text, value)
-                                                                    : writeInteger(text, value);
-    const auto length = static_cast<std::size_t>(end - text);
-    const std::size_t blanks = width - length;
-    std::memset(out, ' ', blanks);
-    std::memcpy(out + blanks, text, length);
+    if (!fillField(out, value, layout)) {
+      const std::string text = textOf(value, layout);
+      std::memset(out, ' ', width - text.size());
+      std::memcpy(out + width - text.size(), text.data(), text.size());
+    }
     out += width;
   }
   *out = '\n';

@@ -84,6 +84,17 @@ struct FileUnit::State {
     end += static_cast<std::size_t>(got);
     return true;
   }
+
+  // Reads straight to the caller when the buffer is used up.
+  std::int64_t readPast(char* bytes, std::size_t count) {
+    if (!error.empty()) return 0;
+    offset += static_cast<std::int64_t>(end);
+    next = end = lineStart = 0;
+    const std::int64_t got = file.read(bytes, count);
+    if (got < 0) fail();
+    offset += std::max<std::int64_t>(got, 0);
+    return got;
+  }
 };
 
 FileUnit::FileUnit() = default;
@@ -182,6 +193,13 @@ std::size_t FileUnit::read(void* bytes, std::size_t count) {
   char* out = static_cast<char*>(bytes);
   std::size_t missing = count;
   while (missing > 0) {
+    if (s.next == s.end && missing >= State::blockSize) {
+      const std::int64_t got = s.readPast(out, missing);
+      if (got <= 0) break;
+      out += got;
+      missing -= static_cast<std::size_t>(got);
+      continue;
+    }
     if (s.next == s.end) {
       s.lineStart = s.next;
       if (!s.fill()) break;
