@@ -233,7 +233,7 @@ InterfaceFile decode(std::string_view bytes, const Layout& layout) {
   const Header header = readInterfaceHeader(items);
   file.locationIds = readLocationIds(items, header, layout);
   readInterfaceDefinitions(items, header);
-  file.locationIds.resize(static_cast<std::size_t>(header.locationCount));
+  if (!items.good()) return {};
   Columns flows(file.locationIds.size());
   StepReader steps(items, header, layout);
   while (steps.next()) {

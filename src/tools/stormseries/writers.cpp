@@ -40,6 +40,7 @@ using Flow = std::vector<float> Series::*;
 // the rows from the first one on into the block.
 template <typename Fill>
 void writeRows(FileUnit& out, std::int64_t rows, std::size_t fields, const Fill& fill) {
+  if (rows == 0) return;
   constexpr std::size_t blockSize = 64 * 1024;  // characters; stays in the processor's cache
   constexpr std::int64_t blocksInPiece = 16;
   const auto blockRows =

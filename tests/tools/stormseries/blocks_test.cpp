@@ -57,6 +57,15 @@ TEST(Kavel, KeepsEachSeriesOwnTimesInTs2) {
             "      1.5000,       0.000,            ,            \n");
 }
 
+TEST(Kavel, WritesAnEmptyTableWithoutRecords) {
+  TemporaryFolder folder;
+  folder.write("k.dat", "nothing\n");
+  const ProgramResult run = runIn(folder, "stormseries", {"-b", "-kavel", "-ts2", "k.dat"});
+  EXPECT_EQ(run.status, 1);
+  EXPECT_TRUE(run.printed("k.dat: no time series found\n")) << run.output;
+  EXPECT_EQ(folder.read("k.dat.ts2"), "\n");
+}
+
 TEST(Rows, NamesBlocksAndNumbersTheirPoints) {
   TemporaryFolder folder;
   folder.write("data.txt",
@@ -72,6 +81,16 @@ TEST(Rows, NamesBlocksAndNumbersTheirPoints) {
             "      4.0000,       4.000,            ,            \n"
             "      5.0000,       5.000,            ,            \n");
   EXPECT_FALSE(folder.has("data_peak_Q.txt.csv"));
+}
+
+TEST(Rows, GivesLargeValuesTheRoomTheyNeed) {
+  TemporaryFolder folder;
+  folder.write("d.txt", "A\n1000000000 -0.0004\nB\n-9999999 -20000000\n");
+  EXPECT_EQ(runIn(folder, "stormseries", {"-b", "-rows", "-csv", "d.txt"}).status, 0);
+  EXPECT_EQ(folder.read("d.txt.csv"),
+            "Time (hr)   ,A,B\n"
+            "      1.0000,1000000000.000,-9999999.000\n"
+            "      2.0000,      -0.000,-20000000.000\n");
 }
 
 TEST(Rows, SplitsColumnsIntoBlocks) {

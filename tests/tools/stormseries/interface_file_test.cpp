@@ -158,8 +158,9 @@ TEST(InterfaceFile, SurvivesDamage) {
     for (int i = 0; i < 100; ++i) {
       std::string damaged = whole;
       for (int k = 0; k < 3; ++k) damaged[random() % whole.size()] = static_cast<char>(random());
-      folder.write("x.int", std::string_view(damaged).substr(0, random() % whole.size()));
-      const stormseries::InterfaceFile file = stormseries::readInterfaceFile(folder.path("x.int"));
+      const std::string name = std::to_string(form.layout) + "-" + std::to_string(i);
+      folder.write(name, std::string_view(damaged).substr(0, random() % whole.size()));
+      const stormseries::InterfaceFile file = stormseries::readInterfaceFile(folder.path(name));
       EXPECT_EQ(file.flows.size(), file.locationIds.size());
     }
   }

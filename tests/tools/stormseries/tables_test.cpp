@@ -50,6 +50,36 @@ TEST(Urbs, ReadsDatesAndRecordedFlows) {
             "       60.00,       5.000,       6.000\n");
 }
 
+// Long enough for several threads to read and to write it.
+TEST(Urbs, KeepsTheOrderOfManyRows) {
+  constexpr int rows = 80'000;
+  constexpr int locations = 12;
+  std::string input = "DATA PARAMETERS : Locations = 12 Values = 80000\n------------\n\n\n";
+  std::string expected;
+  char text[400];
+  for (int row = 0; row < rows; ++row) {
+    input.append(text, std::snprintf(text, sizeof text, "%d", row));
+    expected.append(text, std::snprintf(text, sizeof text, "%12.2f", row * 60.0));
+    for (int i = 0; i < locations; ++i) {
+      input.append(text, std::snprintf(text, sizeof text, " %d.5", row - i));
+      expected.append(text, std::snprintf(text, sizeof text, ",%8d.500", row - i));
+    }
+    input += '\n';
+    expected += '\n';
+  }
+  TemporaryFolder folder;
+  folder.write("long.q", input);
+  EXPECT_EQ(runIn(folder, "stormseries", {"-b", "-urbs", "long.q"}).status, 0);
+  EXPECT_TRUE(folder.read("long.q.ts1").ends_with("\n" + expected));
+
+  // Of two lines that can't be read, the first one is named.
+  input.replace(input.find("\n70000 "), 7, "\n7000x ");
+  input.replace(input.find("\n70001 "), 7, "\n7000x ");
+  folder.write("long.q", input);
+  const ProgramResult run = runIn(folder, "stormseries", {"-b", "-urbs", "long.q"});
+  EXPECT_TRUE(run.printed("ERROR - Reading input file at line       70005\n")) << run.output;
+}
+
 std::string rorbTable(const std::string& header, const std::vector<std::string>& rows) {
   std::string text = "  Inc  Time " + header + "\n";
   for (std::size_t i = 0; i < rows.size(); ++i)
