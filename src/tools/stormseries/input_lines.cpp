@@ -27,6 +27,10 @@ std::string_view InputLines::require() {
   return line;
 }
 
+bool InputLines::nextText(std::string_view& line) {
+  return find(line, [](std::string_view text) { return !strIsBlank(text); });
+}
+
 void InputLines::skip(std::int64_t lines) {
   std::string_view line;
   while (lines > 0 && next(line)) --lines;
@@ -86,24 +90,26 @@ std::string_view columns(std::string_view line, std::size_t first, std::size_t c
 
 namespace {
 
+// The character after the number that begins at `at`, or `at` when there is none.
+const char* parse(const char* at, const char* end, int& value) {
+  const auto result = std::from_chars(at + (*at == '+'), end, value);
+  return result.ec == std::errc() ? result.ptr : at;
+}
+template <typename Real>
+const char* parse(const char* at, const char* end, Real& value) {
+  return parseNumber(at, end, value);
+}
+
 template <typename Number>
 bool readWhole(std::string_view field, Number& value) {
   const char* at = field.data();
   const char* const end = at + field.size();
-  const auto skipBlanks = [&] {
-    while (at != end && *at == ' ') ++at;
-  };
-  skipBlanks();
+  while (at != end && *at == ' ') ++at;
   value = 0;
   if (at == end) return true;
   const char* const begin = at;
-  if constexpr (std::is_integral_v<Number>)
-    at = std::from_chars(at + (*at == '+'), end, value).ptr;
-  else
-    at = parseNumber(at, end, value);
-  if (at == begin) return false;
-  skipBlanks();
-  return at == end;
+  at = parse(at, end, value);
+  return at != begin && std::all_of(at, end, [](char c) { return c == ' '; });
 }
 
 }  // namespace

@@ -18,7 +18,15 @@ class InputLines {
 
   // False at the end of the file. The text stays valid until the next call.
   bool next(std::string_view& line);
-  std::string_view require();  // ends the run where next() gives false
+  std::string_view require();             // ends the run where next() gives false
+  bool nextText(std::string_view& line);  // passes blank lines
+  // Reads on to the first line that passes the test.
+  template <typename Test>
+  bool find(std::string_view& line, const Test& test) {
+    while (next(line))
+      if (test(line)) return true;
+    return false;
+  }
   void skip(std::int64_t lines);
   void stepBack();  // the next line is the last one once more
   void rewind();

@@ -234,7 +234,7 @@ InterfaceFile decode(std::string_view bytes, const Layout& layout) {
   file.locationIds = readLocationIds(items, header, layout);
   readInterfaceDefinitions(items, header);
   if (!items.good()) return {};
-  Columns flows(file.locationIds.size());
+  TableColumns flows(file.locationIds.size());
   StepReader steps(items, header, layout);
   while (steps.next()) {
     file.times.push_back(steps.seconds());

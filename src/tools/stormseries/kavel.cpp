@@ -10,8 +10,8 @@
 namespace vortan::stormseries {
 namespace {
 
-// Columns 1-2 the type, 3-5 flags, 6-10 the name, 11-15 the number of values. A record with the
-// flag R is passed over.
+// TableColumns 1-2 the type, 3-5 flags, 6-10 the name, 11-15 the number of values. A record with
+// the flag R is passed over.
 bool isHeader(std::string_view line) {
   const std::string type = strUpper(columns(line, 1, 2));
   const std::string_view types[] = {"QT", "HT", "HQ", "QH", "RF"};

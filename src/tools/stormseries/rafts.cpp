@@ -29,13 +29,6 @@ bool isRaftsStormHeader(std::string_view line, RaftsStorm& storm) {
          readField(columns(line, 16, 15), storm.increment) && storm.increment > 0;
 }
 
-// Passes blank lines. False at the end of the file.
-bool findText(InputLines& lines, std::string_view& line) {
-  while (lines.next(line))
-    if (!strIsBlank(line)) return true;
-  return false;
-}
-
 RaftsStorm readHeader(InputLines& lines, std::string_view line) {
   RaftsStorm storm;
   if (!isRaftsStormHeader(line, storm)) lines.fail();
@@ -45,7 +38,7 @@ RaftsStorm readHeader(InputLines& lines, std::string_view line) {
 std::vector<RaftsStorm> readRaftsStormInfo(InputLines& lines) {
   std::vector<RaftsStorm> storms;
   std::string_view line;
-  while (findText(lines, line)) {
+  while (lines.nextText(line)) {
     storms.push_back(readHeader(lines, line));
     lines.skip((valueLines(storms.back()) + 1) * storms.back().subcatchments);
   }
@@ -71,6 +64,7 @@ std::vector<std::string> readEventNames(const HydrologyFile& file, std::size_t s
     std::string name;
     if (FreeFormatReader(line).nextFileName(name) != FreeValue::read) {
       printLine("ERROR - Reading argument value: ", file.options.inputs.back());
+      printLine("        A line of ", eventFile, " holds no event name.");
       gisExits();
     }
     names.push_back(std::move(name));
@@ -189,7 +183,7 @@ bool findRaftsStorms(HydrologyFile& file) {
 void readRaftsStorm(HydrologyFile& file, SERIES_STORE& store) {
   const bool several = !file.raftsStorms.empty();
   std::string_view line;
-  if (!findText(file.lines, line)) return;
+  if (!file.lines.nextText(line)) return;
   const RaftsStorm storm = readHeader(file.lines, line);
   RaftsStorm nextStorm;
   const auto times = timesOf(storm);

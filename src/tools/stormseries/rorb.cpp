@@ -14,11 +14,11 @@
 namespace vortan::stormseries {
 namespace {
 
-bool findLine(InputLines& lines, std::string_view& line, std::string_view key,
-              std::string_view otherKey) {
-  while (lines.next(line))
-    if (strContainsNoCase(line, key) || strContainsNoCase(line, otherKey)) return true;
-  return false;
+// Reads on to a line that holds one of the keys.
+template <typename... Keys>
+bool findLine(InputLines& lines, std::string_view& line, const Keys&... keys) {
+  return lines.find(line,
+                    [&](std::string_view text) { return (strContainsNoCase(text, keys) || ...); });
 }
 
 // Reads the rows of a table into new series. The line that ends it is left to be read again.
@@ -99,12 +99,10 @@ void setTimeStep(const HydrologyFile& file, SERIES_STORE& store) {
 
 void readRorb(HydrologyFile& file, SERIES_STORE& store) {
   std::string_view line;
-  constexpr std::string_view summary = "Hydrograph summary";
-  if (!findLine(file.lines, line, summary, summary)) return;
-  if (findLine(file.lines, line, "Hyd001", "Hyd0001")) {
-    do readTableBelow(file, line, store);
-    while (findLine(file.lines, line, "Hyd", "Hyd"));
-  }
+  if (!findLine(file.lines, line, "Hydrograph summary")) return;
+  for (bool found = findLine(file.lines, line, "Hyd001", "Hyd0001"); found;
+       found = findLine(file.lines, line, "Hyd"))
+    readTableBelow(file, line, store);
   printLine("...Finished Extracting Data");
   setTimeStep(file, store);
 }

@@ -31,7 +31,7 @@ class RowTable {
   std::size_t seriesCount_;
   std::vector<double> numbersBefore_;  // row by row
   std::vector<float> values_;          // of the batch
-  Columns columns_;
+  TableColumns columns_;
 };
 
 }  // namespace vortan::stormseries

@@ -6,11 +6,11 @@
 
 namespace vortan::stormseries {
 
-void Columns::reserve(std::size_t rows) {
+void TableColumns::reserve(std::size_t rows) {
   for (std::vector<float>& column : columns_) column.reserve(rows);
 }
 
-void Columns::addRows(std::span<const float> rows) {
+void TableColumns::addRows(std::span<const float> rows) {
   const std::size_t width = columns_.size();
   if (width == 0) return;
   // A few rows at a time, which stay in the processor's cache while the columns are filled.

@@ -22,9 +22,9 @@ struct Series {
 };
 
 // Collects a table row by row and gives its columns.
-class Columns {
+class TableColumns {
  public:
-  explicit Columns(std::size_t count) : columns_(count) {}
+  explicit TableColumns(std::size_t count) : columns_(count) {}
   void reserve(std::size_t rows);
   void addRows(std::span<const float> rows);  // one after the other
   std::vector<float> take(std::size_t column) { return std::move(columns_[column]); }

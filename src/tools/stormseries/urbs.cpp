@@ -24,14 +24,6 @@ int countOccurrences(std::string_view text, std::string_view pattern) {
   return count;
 }
 
-// Reads on to the first line that passes the test. False when the file ends before.
-template <typename Test>
-bool findLine(InputLines& lines, std::string_view& line, Test test) {
-  while (lines.next(line))
-    if (test(line)) return true;
-  return false;
-}
-
 // The number after "Locations =" or "Locations="; -1 when neither is there.
 int readCount(std::string_view line, std::string_view keyword) {
   std::size_t begin = 0;
@@ -54,7 +46,7 @@ struct Counts {
 Counts readCounts(HydrologyFile& file) {
   constexpr std::string_view key = "DATA PARAMETERS :";
   std::string_view line;
-  if (!findLine(file.lines, line, [&](std::string_view text) {
+  if (!file.lines.find(line, [&](std::string_view text) {
         return strEqualNoCase(text.substr(0, key.size()), key);
       }))
     endRunWithMessage(joined("ERROR - Could not find \"", key, "\" line"));
@@ -78,8 +70,8 @@ std::vector<std::string> cutNames(std::string_view line, std::size_t firstColumn
 
 std::vector<std::string> readNames(HydrologyFile& file, int count) {
   std::string_view line;
-  if (!findLine(file.lines, line,
-                [](std::string_view text) { return strContainsNoCase(text, "------------"); }))
+  if (!file.lines.find(
+          line, [](std::string_view text) { return strContainsNoCase(text, "------------"); }))
     endRunWithMessage("ERROR - Could not find \"---------------\" line above hydrograph locations");
   const bool dates = file.options.dateTimes;
   const std::string nameLine(file.lines.require());
@@ -108,7 +100,7 @@ std::vector<std::string> readNames(HydrologyFile& file, int count) {
 void findFirstRow(HydrologyFile& file) {
   const bool dates = file.options.dateTimes;
   std::string_view line;
-  if (!findLine(file.lines, line, [&](std::string_view text) {
+  if (!file.lines.find(line, [&](std::string_view text) {
         if (strIsBlank(text) || strContainsNoCase(text, "--")) return false;
         if (!dates) return strLooksNumeric(text);
         return strLooksNumeric(columns(text, dateWidth)) && !strContainsNoCase(text, "Catchment") &&

@@ -45,10 +45,11 @@ bool isStormStart(std::string_view line, std::int64_t version, std::size_t storm
          static_cast<std::size_t>(number) == storm + 1;
 }
 
-template <typename Test>
-bool findLine(InputLines& lines, std::string_view& line, Test test) {
-  while (lines.next(line))
-    if (test(line)) return true;
+// The next line of a block with text. False where the block ends: its end is left to be read again.
+bool nextInBlock(InputLines& lines, std::string_view& line) {
+  if (!lines.nextText(line)) return false;
+  if (!isMarker(line)) return true;
+  lines.stepBack();
   return false;
 }
 
@@ -77,8 +78,8 @@ std::int64_t versionNumber(std::string_view text) {
 std::int64_t readWbnmMetaVersion(InputLines& lines) {
   std::string_view line;
   std::int64_t version = -1;
-  if (!findLine(lines, line,
-                [](std::string_view text) { return isMarker(text, "START_META_FILE######"); })) {
+  if (!lines.find(line,
+                  [](std::string_view text) { return isMarker(text, "START_META_FILE######"); })) {
     printLine(
         "ERROR - START_META_FILE###### not found, possible format error within wbnm out file ");
     version = noMetaBlock;
@@ -96,8 +97,8 @@ std::int64_t readWbnmMetaVersion(InputLines& lines) {
 int wnbncount(InputLines& lines) {
   std::string_view line;
   int count = -1;
-  if (!findLine(lines, line,
-                [](std::string_view text) { return isMarker(text, "#####START_STORM_BLOCK"); }))
+  if (!lines.find(line,
+                  [](std::string_view text) { return isMarker(text, "#####START_STORM_BLOCK"); }))
     printLine(
         "ERROR - #####START_STORM_BLOCK not found, possible format error within wbnm out file ");
   else if (lines.next(line) && !strReadInt(line, count))
@@ -109,10 +110,10 @@ int wnbncount(InputLines& lines) {
 bool collectEventNamesOld(InputLines& lines, std::vector<std::string>& names, int count) {
   std::string_view line;
   for (int storm = 0; storm < count; ++storm) {
-    if (!findLine(lines, line,
-                  [&](std::string_view text) {
-                    return isStormStart(text, 0, static_cast<std::size_t>(storm));
-                  }) ||
+    if (!lines.find(line,
+                    [&](std::string_view text) {
+                      return isStormStart(text, 0, static_cast<std::size_t>(storm));
+                    }) ||
         !lines.next(line))
       return false;
     names.emplace_back(strTrim(textBehind(line.substr(0, line.find("Mins")), "ARI")));
@@ -210,12 +211,7 @@ void readHydrograph(HydrologyFile& file, std::string_view marker, SERIES_STORE& 
   file.lines.skip(1);  // column headings
   int points = 0;
   std::string_view line;
-  while (file.lines.next(line)) {
-    if (isMarker(line)) {
-      file.lines.stepBack();
-      break;
-    }
-    if (strIsBlank(line)) continue;
+  while (nextInBlock(file.lines, line)) {
     if (++points > 10000)
       endRunWithMessage("ERROR - Exceeded maximum number of 10000 points in a WBNM time-series.");
     flows.add(line);
@@ -226,12 +222,7 @@ void readHydrograph(HydrologyFile& file, std::string_view marker, SERIES_STORE& 
 void readPeakSummary(HydrologyFile& file, SERIES_STORE& store) {
   file.lines.skip(6);  // headings
   std::string_view line;
-  while (file.lines.next(line)) {
-    if (isMarker(line)) {
-      file.lines.stepBack();
-      break;
-    }
-    if (strIsBlank(line)) continue;
+  while (nextInBlock(file.lines, line)) {
     float numbers[8];
     if (!readRow(columns(line, 13), {}, numbers)) file.lines.fail();
     store.peaks.raise(columns(line, 1, 12), file.storm, numbers[7]);
@@ -278,12 +269,12 @@ bool findWbnmStorms(HydrologyFile& file) {
 
 void readWbnmStorm(HydrologyFile& file, SERIES_STORE& store) {
   std::string_view line;
-  if (!findLine(file.lines, line, [&](std::string_view text) {
+  if (!file.lines.find(line, [&](std::string_view text) {
         return isStormStart(text, file.wbnmVersion, file.storm);
       }))
     return;
   file.logLine("START STORM FOUND - LINE ", strFromInt(file.lines.number()), ": ", strTrim(line));
-  if (!findLine(file.lines, line, isHydrographStart)) return;
+  if (!file.lines.find(line, isHydrographStart)) return;
   FlowLines flows(file.lines, store.series);
   do {
     if (isHydrographStart(line)) {
