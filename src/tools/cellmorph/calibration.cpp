@@ -78,9 +78,10 @@ Names outputNames(const Settings& settings) {
   if (settings.outputName.empty())
     return {points.with("_Res"), points.with("_Cn"), points.stem + ".csv"};
   printLine("\nUsing specified output file: ", settings.outputName);
-  LayerName connectors(settings.outputName);
+  const std::string results = givenLayerName(settings.outputName, points);
+  LayerName connectors(results);
   connectors.extension = points.extension;
-  return {settings.outputName, connectors.with("_Cn"), connectors.stem + ".csv"};
+  return {results, connectors.with("_Cn"), connectors.stem + ".csv"};
 }
 
 // A dBASE table has one type for all numbers.

@@ -12,11 +12,11 @@ namespace vortan::cellmorph {
 FeatureReader::FeatureReader(const std::string& name)
     : layer_(gisOpenLayer(name, GisMode::input)), header_(gisReadHeader(layer_)) {}
 
-bool FeatureReader::next(bool (*wanted)(GisKind kind)) {
+bool FeatureReader::next(bool (*wanted)(const GIS_OBJECT_TYPE& object)) {
   while (gisObjectType(layer_, object_)) {
     ++recordNumber_;
     if (!gisReadRecord(layer_, record_)) endRunWithMessage("ERROR - Reading attribute record");
-    if (!wanted(object_.kind) || object_.points.empty()) continue;
+    if (object_.points.empty() || !wanted(object_)) continue;
     gisReadObject(layer_, object_, object_.points.size() + object_.partCount());
     return true;
   }
@@ -24,18 +24,22 @@ bool FeatureReader::next(bool (*wanted)(GisKind kind)) {
 }
 
 bool FeatureReader::nextPoint() {
-  return next([](GisKind kind) { return kind == GisKind::point; });
+  return next([](const GIS_OBJECT_TYPE& object) {
+    return object.kind == GisKind::point ||
+           (object.kind == GisKind::multipoint && object.points.size() == 1);
+  });
 }
 
 bool FeatureReader::nextLine() {
-  if (!next(gisIsLine)) return false;
-  if (object_.kind == GisKind::multiPolyline)
+  if (!next([](const GIS_OBJECT_TYPE& object) { return gisIsLine(object.kind); })) return false;
+  if (object_.partCount() > 1)
     endRunWithMessage("ERROR - Combined polylines not yet supported.  Please disaggregate.");
   return true;
 }
 
 bool FeatureReader::nextRegion() {
-  if (!next([](GisKind kind) { return kind == GisKind::region; })) return false;
+  if (!next([](const GIS_OBJECT_TYPE& object) { return object.kind == GisKind::region; }))
+    return false;
   if (object_.partCount() > 1)
     endRunWithMessage(
         "ERROR - Multiple region objects not yet supported.  Please disaggregate / remove holes.");

@@ -39,7 +39,7 @@ class FeatureReader {
   }
 
  private:
-  bool next(bool (*wanted)(GisKind kind));
+  bool next(bool (*wanted)(const GIS_OBJECT_TYPE& object));
   void check(FreeValue result) const;
 
   int layer_;

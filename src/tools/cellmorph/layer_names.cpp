@@ -6,20 +6,24 @@
 #include "common/gis/exits.h"
 #include "common/gpkg/reference.h"
 #include "common/text/text.h"
+#include "host/console.h"
 
 namespace vortan::cellmorph {
 
-LayerName::LayerName(std::string_view name) : stem(pathStripExtension(name)) {
+LayerName::LayerName(std::string_view name) : stem(name) {
   GPKG_REFERENCE reference;
   const GPKG_NAME kind = gpkgParseLayerReference(name, reference);
   if (kind == GPKG_NAME::erroneous) gisExits();
-  if (kind == GPKG_NAME::other) {
-    extension = pathExtension(name);
-  } else {
+  if (kind == GPKG_NAME::reference) {
     stem = pathStripExtension(reference.database);
     extension = ".gpkg";
     layer = reference.layer;
+    return;
   }
+  const std::string ending = pathExtension(name);
+  if (ending != ".mif" && ending != ".shp" && ending != ".csv") return;
+  stem = pathStripExtension(name);
+  extension = ending;
 }
 
 std::string LayerName::text() const {
@@ -32,6 +36,12 @@ std::string LayerName::with(std::string_view ending) const {
   other.stem += ending;
   if (!layer.empty()) other.layer += ending;
   return other.text();
+}
+
+std::string givenLayerName(const std::string& name, const LayerName& input) {
+  if (!LayerName(name).extension.empty()) return name;
+  printLine("   Appending file extension - revised file: ", name, input.extension);
+  return name + input.extension;
 }
 
 std::string asFileName(std::string_view value) {

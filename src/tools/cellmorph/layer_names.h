@@ -17,6 +17,9 @@ struct LayerName {
   std::string with(std::string_view ending) const;
 };
 
+// The name after -out. When it names no format of layers it takes the extension of the input.
+std::string givenLayerName(const std::string& name, const LayerName& input);
+
 // An attribute value as a part of a file name.
 std::string asFileName(std::string_view value);
 

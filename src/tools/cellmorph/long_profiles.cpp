@@ -105,12 +105,7 @@ std::string checkLayerName(const Settings& settings) {
   const LayerName lines(settings.profileLayer);
   if (settings.outputName.empty()) return lines.with("_LP_check");
   printLine("\nUsing specified output file: ", settings.outputName);
-  const std::string extension = LayerName(settings.outputName).extension;
-  if (extension == ".mif" || extension == ".shp" || extension == ".gpkg")
-    return settings.outputName;
-  const std::string name = settings.outputName + lines.extension;
-  printLine("   Appending file extension - revised file: ", name);
-  return name;
+  return givenLayerName(settings.outputName, lines);
 }
 
 // What the names of the profiles begin with.

@@ -6,7 +6,7 @@ namespace {
 TEST_F(LayerOperations, LongProfileAlongALine) {
   writeMapInfoLayer(folder, "lines", {"Name Char(30)"},
                     {{"Point 120 220", "\"no line\""},
-                     {"Pline 2\n110 230\n150 230", "\"creek/1\""},
+                     {"Pline Multiple 1\n 2\n110 230\n150 230", "\"creek/1\""},
                      {"Line 120 210 120 210", "\"creek/1\""}});
   const std::vector<std::string> arguments{"-lp", "lines.mif", "-lpmd25", "-cpsd20", "dem.asc"};
   const ProgramResult result = run(arguments);
