@@ -68,9 +68,7 @@ bool isTrue(std::string_view text) {
   return std::string_view("TtYy1").find(text.front()) != std::string_view::npos;
 }
 
-}  // namespace
-
-GisField gpkgFieldOf(std::string name, std::string_view declaredType) {
+GisField fieldOf(std::string name, std::string_view declaredType) {
   GisField field{.name = std::move(name)};
   for (const DeclaredType& row : declaredTypes) {
     if (!strContainsNoCase(declaredType, row.part)) continue;
@@ -82,6 +80,21 @@ GisField gpkgFieldOf(std::string name, std::string_view declaredType) {
     std::from_chars(declaredType.data() + bracket + 1, declaredType.data() + declaredType.size(),
                     field.width);
   return field;
+}
+
+}  // namespace
+
+std::vector<GisField> gpkgTableColumns(const GPKG_TABLE& table) {
+  std::vector<GisField> fields;
+  SQLITE_STATEMENT columns(table.connection(), "SELECT name, type FROM pragma_table_info(?)");
+  columns.bind(1, table.name);
+  while (columns.step()) {
+    std::string name(columns.text(0));
+    if (strEqualNoCase(name, table.keyColumn) || strEqualNoCase(name, table.geometryColumn))
+      continue;
+    fields.push_back(fieldOf(std::move(name), columns.text(1)));
+  }
+  return fields;
 }
 
 GisField gpkgStoredField(GisField field) {

@@ -4,14 +4,16 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "common/gis/layer.h"
 #include "common/gis/record.h"
-#include "common/sqlite/database.h"
+#include "common/gpkg/database.h"
 
 namespace vortan {
 
-GisField gpkgFieldOf(std::string name, std::string_view declaredType);
+// The columns of a table without its key and geometry.
+std::vector<GisField> gpkgTableColumns(const GPKG_TABLE& table);
 // The field as it is kept here: decimal numbers become integers or real numbers.
 GisField gpkgStoredField(GisField field);
 std::string gpkgTypeOf(const GisField& field);

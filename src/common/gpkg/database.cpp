@@ -22,7 +22,7 @@ namespace {
 namespace fs = std::filesystem;
 using Access = SQLITE_DATABASE::Access;
 
-std::vector<std::weak_ptr<GPKG_DATABASE>> openDatabases;
+std::vector<std::weak_ptr<GPKG_DATABASE_TYPE>> openDatabases;
 
 // A step that is tried again as long as another program holds the file.
 template <typename Step>
@@ -67,13 +67,6 @@ void checkHeader(const SQLITE_DATABASE& connection) {
   msgWrite(1, "CHECK 0636 - GPKG header information is not correct: " + letters);
 }
 
-// What ends each message about a step that failed. The statement is shown before it.
-std::unique_ptr<GPKG_TABLE> fail(std::string_view text, const SqliteError& error,
-                                 std::string_view hint = {}) {
-  gpkgReport(text, error, hint);
-  return nullptr;
-}
-
 constexpr std::string_view pathHint =
     "If there are special characters in the file path, please ensure you are using UTF-8 encoding "
     "for the control file.";
@@ -81,17 +74,56 @@ constexpr std::string_view tableHint =
     "If the table name contains special characters, please ensure you are using UTF-8 encoding for "
     "the control file.";
 
-std::unique_ptr<GPKG_TABLE> failMissing(std::string_view layer, const GPKG_DATABASE& database) {
-  const std::string layers = database.connection().queryText(
-      "SELECT group_concat(table_name, ', ') FROM (SELECT table_name FROM gpkg_contents "
-      "ORDER BY table_name)");
-  msgWrite(1, joined("ERROR 0642 - ", layer, " is not in database ", database.fileName()),
-           joined("Its layers: ", layers.empty() ? "none" : layers),
-           strHasNonAscii(layer) ? tableHint : std::string_view{});
+// False after a message that ends with the library's reason.
+template <typename Step>
+bool succeeds(std::string_view message, Step step, std::string_view hint = {}) {
+  try {
+    step();
+    return true;
+  } catch (const SqliteError& error) {
+    gpkgReport(message, error, hint);
+    return false;
+  }
+}
+
+std::unique_ptr<GPKG_TABLE> fail(std::string_view text, std::string_view line2 = {},
+                                 std::string_view line3 = {}) {
+  msgWrite(1, text, line2, line3);
   return nullptr;
 }
 
-// Finds the key by which rows are read in order. A view has none: its first column numbers them.
+// ---- Inputs
+
+std::unique_ptr<GPKG_TABLE> findTable(const std::shared_ptr<GPKG_DATABASE_TYPE>& database,
+                                      std::string_view layer, GPKG_KIND kind) {
+  const SQLITE_DATABASE& connection = database->connection();
+  const std::string& file = database->fileName();
+  SQLITE_STATEMENT contents(connection,
+                            "SELECT table_name, data_type FROM gpkg_contents "
+                            "WHERE table_name = ?1 COLLATE NOCASE ORDER BY table_name <> ?1");
+  contents.bind(1, layer);
+  if (!contents.step()) {
+    const std::string layers = connection.queryText(
+        "SELECT group_concat(table_name, ', ') FROM "
+        "(SELECT table_name FROM gpkg_contents ORDER BY table_name)");
+    return fail(joined("ERROR 0642 - ", layer, " is not in database ", file),
+                joined("Its layers: ", layers.empty() ? "none" : layers),
+                strHasNonAscii(layer) ? tableHint : std::string_view{});
+  }
+  auto table =
+      std::make_unique<GPKG_TABLE>(database, std::string(contents.text(0)), GisMode::input);
+  const std::string type(contents.text(1));
+  const bool isCoverage = strEqualNoCase(type, "2d-gridded-coverage");
+  if (kind == GPKG_KIND::raster && !isCoverage)
+    return fail(joined("ERROR 0636 - ", table->name,
+                       " is not a 2d-gridded_coverage (raster) layer: ", file));
+  if (kind == GPKG_KIND::features && !strEqualNoCase(type, "features"))
+    return fail(joined("ERROR 0636 - ", table->name, " is not a features (vector) layer: ", file));
+  table->isRaster = isCoverage || strEqualNoCase(type, "tiles") || strEqualNoCase(type, "tile");
+  return table;
+}
+
+// The key by which rows are read in order. A view has none: its first column numbers them.
 std::string keyColumnOf(const GPKG_TABLE& table) {
   const SQLITE_DATABASE& connection = table.connection();
   const std::string key = connection.queryText(
@@ -104,53 +136,42 @@ std::string keyColumnOf(const GPKG_TABLE& table) {
                  : connection.queryText("SELECT name FROM pragma_table_info(?)", table.name);
 }
 
+std::unique_ptr<GPKG_TABLE> findColumns(std::unique_ptr<GPKG_TABLE> table) {
+  const SQLITE_DATABASE& connection = table->connection();
+  table->geometryColumn = connection.queryText(
+      "SELECT column_name FROM gpkg_geometry_columns WHERE table_name = ? COLLATE NOCASE",
+      table->name);
+  if (table->geometryColumn.empty())
+    return fail(joined("ERROR 0642 - ", table->name, " is not in database [2] ",
+                       table->database->fileName()));
+  if (connection.queryInteger("SELECT COUNT(*) FROM pragma_table_info(?) WHERE name = ? "
+                              "COLLATE NOCASE",
+                              table->name, table->geometryColumn) == 0)
+    return fail("ERROR 0636 - finding geometry column in " + table->title());
+  table->keyColumn = keyColumnOf(*table);
+  return table;
+}
+
 std::unique_ptr<GPKG_TABLE> openInput(const GPKG_REFERENCE& reference, GPKG_KIND kind) {
   const std::string found = findInputFile(reference.database);
   const std::string& file = found.empty() ? reference.database : found;
-  std::string step = joined("ERROR 0642 - opening geopackage database: ", file, " - ");
-  std::string_view hint = strHasNonAscii(file) ? pathHint : std::string_view{};
-  try {
-    const std::shared_ptr<GPKG_DATABASE> database = gpkgOpenDatabase(file, Access::read);
-    hint = {};
-    step =
-        joined("ERROR 0636 - selecting ", reference.layer, " from gpkg_contents in ", file, ": ");
-    SQLITE_STATEMENT contents(database->connection(),
-                              "SELECT table_name, data_type FROM gpkg_contents "
-                              "WHERE table_name = ?1 COLLATE NOCASE ORDER BY table_name <> ?1");
-    contents.bind(1, reference.layer);
-    if (!contents.step()) return failMissing(reference.layer, *database);
-    auto table =
-        std::make_unique<GPKG_TABLE>(database, std::string(contents.text(0)), GisMode::input);
-    table->isRaster = strEqualNoCase(contents.text(1), "2d-gridded-coverage") ||
-                      strEqualNoCase(contents.text(1), "tiles") ||
-                      strEqualNoCase(contents.text(1), "tile");
-    if (kind == GPKG_KIND::raster && !strEqualNoCase(contents.text(1), "2d-gridded-coverage")) {
-      msgWrite(1, joined("ERROR 0636 - ", table->name,
-                         " is not a 2d-gridded_coverage (raster) layer: ", file));
-      return nullptr;
-    }
-    if (kind == GPKG_KIND::features && !strEqualNoCase(contents.text(1), "features")) {
-      msgWrite(1,
-               joined("ERROR 0636 - ", table->name, " is not a features (vector) layer: ", file));
-      return nullptr;
-    }
-    if (table->isRaster) return table;
-
-    step = joined("ERROR 0636 - selecting geometry column name from [1] ", table->name, " | ", file,
-                  " : ");
-    table->geometryColumn = database->connection().queryText(
-        "SELECT column_name FROM gpkg_geometry_columns WHERE table_name = ? COLLATE NOCASE",
-        table->name);
-    if (table->geometryColumn.empty()) {
-      msgWrite(1, joined("ERROR 0642 - ", table->name, " is not in database [2] ", file));
-      return nullptr;
-    }
-    table->keyColumn = keyColumnOf(*table);
-    return table;
-  } catch (const SqliteError& error) {
-    return fail(step, error, hint);
-  }
+  std::shared_ptr<GPKG_DATABASE_TYPE> database;
+  if (!succeeds(
+          joined("ERROR 0642 - opening geopackage database: ", file, " - "),
+          [&] { database = gpkgOpenDatabase(file, Access::read); },
+          strHasNonAscii(file) ? pathHint : std::string_view{}))
+    return nullptr;
+  std::unique_ptr<GPKG_TABLE> table;
+  succeeds(
+      joined("ERROR 0636 - selecting ", reference.layer, " from gpkg_contents in ", file, ": "),
+      [&] {
+        table = findTable(database, reference.layer, kind);
+        if (table && !table->isRaster) table = findColumns(std::move(table));
+      });
+  return table;
 }
+
+// ---- Outputs
 
 bool createFolder(const std::string& file) {
   const std::string folder = pathFolder(file);
@@ -179,40 +200,42 @@ std::string claimTableName(const std::string& file, const std::string& table) {
   return claimed == wanted ? table : claimed.substr(folder.size());
 }
 
+// Gives the file what every GeoPackage has. Files of other versions keep theirs.
+void createDefaultTables(const SQLITE_DATABASE& connection) {
+  if (!isGeoPackage(connection.queryInteger("PRAGMA application_id"))) {
+    connection.execute(joined("PRAGMA application_id = ", std::to_string(applicationId)));
+    connection.execute(joined("PRAGMA user_version = ", std::to_string(userVersion)));
+  }
+  gpkgCreateMetadataTables(connection);
+}
+
 std::unique_ptr<GPKG_TABLE> openOutput(const GPKG_REFERENCE& reference, GPKG_KIND kind) {
   const std::string& file = reference.database;
-  if (isReserved(reference.layer)) {
-    msgWrite(1, joined("ERROR 0636 - ", reference.layer, " can't be the name of a layer: ", file));
-    return nullptr;
-  }
+  if (isReserved(reference.layer))
+    return fail(joined("ERROR 0636 - ", reference.layer, " can't be the name of a layer: ", file));
   if (!createFolder(file)) return nullptr;
-  std::string step = joined("ERROR 0642 - opening geopackage database: ", file, " - ");
-  try {
-    const std::shared_ptr<GPKG_DATABASE> database = gpkgOpenDatabase(file, Access::update);
-    const SQLITE_DATABASE& connection = database->connection();
-    const std::string name = claimTableName(file, reference.layer);
-    if (database->isRead(name)) {
-      msgWrite(1, joined("ERROR 0636 - ", name, " is being read and can't be replaced: ", file));
-      return nullptr;
-    }
-    auto table = std::make_unique<GPKG_TABLE>(database, name, GisMode::output);
-    table->isRaster = kind == GPKG_KIND::raster;
-    connection.begin();
-    step = joined("ERROR 0636 - creating custom geopackage functions for spatial indexing: ", file,
-                  " - ");
-    sqliteRegisterGpkgFunctions(connection);
-    step = "ERROR 0636 - creating default geopackage tables: ";
-    if (!isGeoPackage(connection.queryInteger("PRAGMA application_id"))) {
-      connection.execute(joined("PRAGMA application_id = ", std::to_string(applicationId)));
-      connection.execute(joined("PRAGMA user_version = ", std::to_string(userVersion)));
-    }
-    gpkgCreateMetadataTables(connection);
-    step = "ERROR 0636 - creating default geopackage table values: ";
-    gpkgWriteDefaultSrs(connection);
-    return table;
-  } catch (const SqliteError& error) {
-    return fail(step, error);
-  }
+  std::shared_ptr<GPKG_DATABASE_TYPE> database;
+  if (!succeeds(joined("ERROR 0642 - opening geopackage database: ", file, " - "), [&] {
+        database = gpkgOpenDatabase(file, Access::update);
+        database->connection().begin();
+      }))
+    return nullptr;
+  const std::string name = claimTableName(file, reference.layer);
+  if (database->isRead(name))
+    return fail(joined("ERROR 0636 - ", name, " is being read and can't be replaced: ", file));
+  auto table = std::make_unique<GPKG_TABLE>(database, name, GisMode::output);
+  table->isRaster = kind == GPKG_KIND::raster;
+
+  const SQLITE_DATABASE& connection = database->connection();
+  const bool isReady =
+      succeeds(joined("ERROR 0636 - creating custom geopackage functions for spatial indexing: ",
+                      file, " - "),
+               [&] { sqliteRegisterGpkgFunctions(connection); }) &&
+      succeeds("ERROR 0636 - creating default geopackage tables: ",
+               [&] { createDefaultTables(connection); }) &&
+      succeeds("ERROR 0636 - creating default geopackage table values: ",
+               [&] { gpkgWriteDefaultSrs(connection); });
+  return isReady ? std::move(table) : nullptr;
 }
 
 }  // namespace
@@ -222,19 +245,19 @@ void gpkgReport(std::string_view text, const SqliteError& error, std::string_vie
   msgWrite(1, joined(text, error.text), line2);
 }
 
-GPKG_DATABASE::GPKG_DATABASE(std::string fileName, Access access)
+GPKG_DATABASE_TYPE::GPKG_DATABASE_TYPE(std::string fileName, Access access)
     : fileName_(std::move(fileName)), existed_(fs::exists(fileName_)) {
   open(access);
 }
 
-void GPKG_DATABASE::open(Access access) {
+void GPKG_DATABASE_TYPE::open(Access access) {
   const auto connect = [&] { connection_ = SQLITE_DATABASE(fileName_, access); };
   if (access == Access::update) return connect();
   SQLITEOPENWITHRETRY("Open SQLITE Database", connect).run();
   checkHeader(connection_);
 }
 
-GPKG_DATABASE::~GPKG_DATABASE() {
+GPKG_DATABASE_TYPE::~GPKG_DATABASE_TYPE() {
   try {
     // Others must be able to read the file without leave to write beside it. When a program has it
     // open, that program sees to it.
@@ -246,21 +269,21 @@ GPKG_DATABASE::~GPKG_DATABASE() {
   if (!existed_ && fs::file_size(fileName_, error) == 0) fs::remove(fileName_, error);
 }
 
-bool GPKG_DATABASE::isRead(std::string_view table) const {
+bool GPKG_DATABASE_TYPE::isRead(std::string_view table) const {
   return std::ranges::any_of(tables_, [&](const GPKG_TABLE* other) {
     return other->mode == GisMode::input && strEqualNoCase(other->name, table);
   });
 }
 
-void GPKG_DATABASE::commit() {
+void GPKG_DATABASE_TYPE::commit() {
   SQLITEOPENWITHRETRY("Write SQLITE Database", [&] { connection_.commit(); }).run();
   wasChanged_ = true;
 }
 
-std::shared_ptr<GPKG_DATABASE> gpkgOpenDatabase(const std::string& fileName, Access access) {
+std::shared_ptr<GPKG_DATABASE_TYPE> gpkgOpenDatabase(const std::string& fileName, Access access) {
   std::erase_if(openDatabases, [](const auto& database) { return database.expired(); });
   for (const auto& entry : openDatabases) {
-    const std::shared_ptr<GPKG_DATABASE> database = entry.lock();
+    const std::shared_ptr<GPKG_DATABASE_TYPE> database = entry.lock();
     std::error_code error;
     if (!fs::equivalent(database->fileName(), fileName, error)) continue;
     if (access == Access::update && !database->connection().isWritable()) {
@@ -270,12 +293,13 @@ std::shared_ptr<GPKG_DATABASE> gpkgOpenDatabase(const std::string& fileName, Acc
     }
     return database;
   }
-  auto database = std::make_shared<GPKG_DATABASE>(fileName, access);
+  auto database = std::make_shared<GPKG_DATABASE_TYPE>(fileName, access);
   openDatabases.push_back(database);
   return database;
 }
 
-GPKG_TABLE::GPKG_TABLE(std::shared_ptr<GPKG_DATABASE> file, std::string tableName, GisMode access)
+GPKG_TABLE::GPKG_TABLE(std::shared_ptr<GPKG_DATABASE_TYPE> file, std::string tableName,
+                       GisMode access)
     : database(std::move(file)), name(std::move(tableName)), mode(access) {
   database->tables_.push_back(this);
 }
@@ -290,13 +314,17 @@ GPKG_TABLE::~GPKG_TABLE() {
 
 std::string GPKG_TABLE::title() const { return joined(database->fileName(), " | ", name); }
 
-void GPKG_TABLE::close() {
-  std::erase(database->tables_, this);
-  const bool isLastOutput = mode == GisMode::output &&
-                            std::ranges::none_of(database->tables_, [](const GPKG_TABLE* other) {
-                              return other->mode == GisMode::output;
-                            });
-  if (isLastOutput) database->commit();
+void gpkgCommit(const GPKG_TABLE& table) {
+  table.database->commit();
+  table.connection().begin();
+}
+
+void gpkgCloseTable(GPKG_TABLE& table) {
+  std::vector<const GPKG_TABLE*>& tables = table.database->tables_;
+  std::erase(tables, &table);
+  const bool isLastOutput = std::ranges::none_of(
+      tables, [](const GPKG_TABLE* other) { return other->mode == GisMode::output; });
+  if (table.mode == GisMode::output && isLastOutput) table.database->commit();
 }
 
 std::unique_ptr<GPKG_TABLE> gpkgOpenTable(std::string_view reference, std::string_view suffix,

@@ -17,14 +17,14 @@ namespace vortan {
 
 struct GPKG_TABLE;
 
-class GPKG_DATABASE {
+class GPKG_DATABASE_TYPE {
  public:
   // Throws SqliteError when the file can't be opened. One that is only read is waited for while
   // another program holds it.
-  GPKG_DATABASE(std::string fileName, SQLITE_DATABASE::Access access);
-  ~GPKG_DATABASE();
-  GPKG_DATABASE(const GPKG_DATABASE&) = delete;
-  GPKG_DATABASE& operator=(const GPKG_DATABASE&) = delete;
+  GPKG_DATABASE_TYPE(std::string fileName, SQLITE_DATABASE::Access access);
+  ~GPKG_DATABASE_TYPE();
+  GPKG_DATABASE_TYPE(const GPKG_DATABASE_TYPE&) = delete;
+  GPKG_DATABASE_TYPE& operator=(const GPKG_DATABASE_TYPE&) = delete;
 
   const std::string& fileName() const { return fileName_; }
   const SQLITE_DATABASE& connection() const { return connection_; }
@@ -34,8 +34,9 @@ class GPKG_DATABASE {
 
  private:
   friend struct GPKG_TABLE;
-  friend std::shared_ptr<GPKG_DATABASE> gpkgOpenDatabase(const std::string&,
-                                                         SQLITE_DATABASE::Access);
+  friend void gpkgCloseTable(GPKG_TABLE&);
+  friend std::shared_ptr<GPKG_DATABASE_TYPE> gpkgOpenDatabase(const std::string&,
+                                                              SQLITE_DATABASE::Access);
   void open(SQLITE_DATABASE::Access access);
 
   std::string fileName_;
@@ -46,14 +47,14 @@ class GPKG_DATABASE {
 };
 
 // The open file of that name, else a new connection to it.
-std::shared_ptr<GPKG_DATABASE> gpkgOpenDatabase(const std::string& fileName,
-                                                SQLITE_DATABASE::Access access);
+std::shared_ptr<GPKG_DATABASE_TYPE> gpkgOpenDatabase(const std::string& fileName,
+                                                     SQLITE_DATABASE::Access access);
 
 enum class GPKG_KIND { any, features, raster };
 
 // One table in use.
 struct GPKG_TABLE {
-  std::shared_ptr<GPKG_DATABASE> database;
+  std::shared_ptr<GPKG_DATABASE_TYPE> database;
   std::string name;  // of an input as the file spells it
   GisMode mode;
   bool isRaster = false;
@@ -61,15 +62,19 @@ struct GPKG_TABLE {
   std::string geometryColumn = "geom";  // of features
   int srsId = -1;
 
-  GPKG_TABLE(std::shared_ptr<GPKG_DATABASE> file, std::string tableName, GisMode access);
-  ~GPKG_TABLE();  // without close(), an output is given up
+  GPKG_TABLE(std::shared_ptr<GPKG_DATABASE_TYPE> file, std::string tableName, GisMode access);
+  ~GPKG_TABLE();  // without gpkgCloseTable(), an output is given up
   GPKG_TABLE(const GPKG_TABLE&) = delete;
   GPKG_TABLE& operator=(const GPKG_TABLE&) = delete;
 
   const SQLITE_DATABASE& connection() const { return database->connection(); }
   std::string title() const;  // "file | table", for messages
-  void close();
 };
+
+// The two ways to keep what was written to the file, with all its tables: a table is closed when it
+// is complete, and the last output to be closed ends the transaction.
+void gpkgCommit(const GPKG_TABLE& table);
+void gpkgCloseTable(GPKG_TABLE& table);
 
 // Opens a table by its reference. An output gets its name with the suffix; the table itself is the
 // caller's to create. Null after a message.

@@ -12,6 +12,7 @@
 namespace vortan {
 namespace {
 
+constexpr std::size_t mostRings = 10'000;
 constexpr std::int64_t beforeFirst = std::numeric_limits<std::int64_t>::min();
 
 template <typename Step>
@@ -30,16 +31,9 @@ FEATURE_READER::FEATURE_READER(std::unique_ptr<GPKG_TABLE> table)
     : table_(std::move(table)), key_(beforeFirst), lastKey_(beforeFirst), reported_(beforeFirst) {
   run(*table_, [&] {
     const SQLITE_DATABASE& connection = table_->connection();
+    fields_ = gpkgTableColumns(*table_);
     columns_ = joined(sqliteName(table_->keyColumn), ", ", sqliteName(table_->geometryColumn));
-    SQLITE_STATEMENT columns(connection, "SELECT name, type FROM pragma_table_info(?)");
-    columns.bind(1, table_->name);
-    while (columns.step()) {
-      const std::string name(columns.text(0));
-      if (strEqualNoCase(name, table_->keyColumn) || strEqualNoCase(name, table_->geometryColumn))
-        continue;
-      fields_.push_back(gpkgFieldOf(name, columns.text(1)));
-      columns_ += ", " + sqliteName(name);
-    }
+    for (const GisField& field : fields_) columns_ += ", " + sqliteName(field.name);
     SQLITE_STATEMENT last(connection, joined("SELECT max(", sqliteName(table_->keyColumn),
                                              ") FROM ", sqliteName(table_->name)));
     if (last.step() && last.type(0) == SQLITE_STATEMENT::Type::integer) lastKey_ = last.integer(0);
@@ -102,7 +96,13 @@ bool FEATURE_READER::decode(GIS_OBJECT_TYPE& object) {
   const GPKG_BLOB blob = query_.blob(1);
   const GPKG_DECODED decoded =
       blob.empty() ? GPKG_DECODED{Result::empty} : gpkgDecodeGeometry(blob, object);
-  if (decoded.result == Result::read) return true;
+  if (decoded.result == Result::read) {
+    if (object.partCount() <= mostRings || object.kind != GisKind::region) return true;
+    endRunWithMessage(
+        joined("ERROR 0422 - Exceeded maximum number of regions within a polygon.  "
+               "Limit is ",
+               strFromInt(mostRings)));
+  }
   if (decoded.result == Result::unsupported)
     endRunWithMessage(joined("ERROR 0646 - Geometry type not supported yet for geopackages: ",
                              strFromInt(decoded.type)),

@@ -99,7 +99,7 @@ void FEATURE_WRITER::insert(const Geometry& geometry, std::string_view line) {
   std::string converted;
   if (!isUtf8(line)) line = converted = strLatin1ToUtf8(line);
   run("ERROR 0636 - writing attributes to geopackage: ", [&] {
-    if (isFinished_) gpkgDropTriggers(*table_);
+    if (isFinished_) gpkgDropSpatialIndexTriggers(*table_);
     isFinished_ = false;
     insert_.bind(1, ++count_);
     if (geometry.blob.empty())
@@ -155,22 +155,20 @@ bool FEATURE_WRITER::finish() {
     gpkgWriteGeometryColumns(*table_, gpkgTypeName(tableType()));
     gpkgWriteOgrContents(*table_, count_);
     hasIndex = buildIndex();
-    gpkgCreateTriggers(*table_, hasIndex);
   });
+  run("ERROR 0362 - Creating spatial index triggers: ",
+      [&] { gpkgCreateSpatialIndexTriggers(*table_, hasIndex); });
   isFinished_ = true;
   return hasIndex;
 }
 
 void FEATURE_WRITER::commit() {
-  run("ERROR 0636 - committing to geopackage: ", [&] {
-    table_->database->commit();
-    table_->connection().begin();
-  });
+  run("ERROR 0636 - committing to geopackage: ", [&] { gpkgCommit(*table_); });
 }
 
 void FEATURE_WRITER::close() {
   insert_ = {};
-  run("ERROR 0636 - committing to geopackage: ", [&] { table_->close(); });
+  run("ERROR 0636 - committing to geopackage: ", [&] { gpkgCloseTable(*table_); });
 }
 
 }  // namespace vortan

@@ -185,16 +185,16 @@ class BlobReader {
   std::size_t pointSize_ = sizeof(Point);
 };
 
-struct BlobHeader {
+struct GPKG_BLOB_HEADER {
   bool isEmpty = false;
   bool hasBox = false;
   GPKG_BOX box;
 };
 
 // Leaves the reader at the geometry.
-BlobHeader readHeader(BlobReader& reader) {
+GPKG_BLOB_HEADER ParseGpkgBlobHeader(BlobReader& reader) {
   constexpr std::array<std::size_t, 8> boxSizes = {0, 32, 48, 48, 64, 0, 0, 0};
-  BlobHeader header;
+  GPKG_BLOB_HEADER header;
   const bool isBlob = reader.next<std::byte>() == magic[0] && reader.next<std::byte>() == magic[1];
   reader.skip(1);
   const auto flags = reader.next<std::uint8_t>();
@@ -282,7 +282,7 @@ GPKG_DECODED gpkgDecodeGeometry(GPKG_BLOB blob, GIS_OBJECT_TYPE& object) {
   object.points.clear();
   object.partStarts.clear();
   BlobReader reader(blob);
-  if (readHeader(reader).isEmpty) return {reader.good ? Result::empty : Result::invalid};
+  if (ParseGpkgBlobHeader(reader).isEmpty) return {reader.good ? Result::empty : Result::invalid};
   const int type = reader.beginGeometry();
   if (!reader.good) return {Result::invalid};
   if (type < 1 || type > 6) return {Result::unsupported, type};
@@ -305,7 +305,7 @@ GPKG_DECODED gpkgDecodeGeometry(GPKG_BLOB blob, GIS_OBJECT_TYPE& object) {
 
 bool gpkgBlobBox(GPKG_BLOB blob, GPKG_BOX& box) {
   BlobReader reader(blob);
-  const BlobHeader header = readHeader(reader);
+  const GPKG_BLOB_HEADER header = ParseGpkgBlobHeader(reader);
   if (!reader.good || header.isEmpty) return false;
   box = header.box;
   if (header.hasBox) return true;

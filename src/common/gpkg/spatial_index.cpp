@@ -96,14 +96,14 @@ void gpkgWriteSpatialIndex(const GPKG_TABLE& table, RTREE_BUILDER& boxes) {
   gpkgRegisterRTreeExtension(table);
 }
 
-void gpkgCreateTriggers(const GPKG_TABLE& table, bool hasIndex) {
+void gpkgCreateSpatialIndexTriggers(const GPKG_TABLE& table, bool hasIndex) {
   for (const Trigger& trigger : triggers)
     if (hasIndex || !trigger.name.starts_with("{I}"))
       table.connection().execute(filledIn(
           joined("CREATE TRIGGER IF NOT EXISTS '", trigger.name, "' ", trigger.body), table));
 }
 
-void gpkgDropTriggers(const GPKG_TABLE& table) {
+void gpkgDropSpatialIndexTriggers(const GPKG_TABLE& table) {
   for (const Trigger& trigger : triggers)
     table.connection().execute(
         filledIn(joined("DROP TRIGGER IF EXISTS '", trigger.name, "'"), table));

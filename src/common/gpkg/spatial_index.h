@@ -12,7 +12,7 @@ void gpkgWriteSpatialIndex(const GPKG_TABLE& table, RTREE_BUILDER& boxes);
 
 // With the index, the triggers keep the count of features. While many rows are written, there must
 // be none.
-void gpkgCreateTriggers(const GPKG_TABLE& table, bool hasIndex);
-void gpkgDropTriggers(const GPKG_TABLE& table);
+void gpkgCreateSpatialIndexTriggers(const GPKG_TABLE& table, bool hasIndex);
+void gpkgDropSpatialIndexTriggers(const GPKG_TABLE& table);
 
 }  // namespace vortan
