@@ -2,6 +2,7 @@
 
 #include "common/files/paths.h"
 #include "common/gis/exits.h"
+#include "common/gpkg/reference.h"
 #include "common/text/text.h"
 
 namespace vortan {
@@ -28,12 +29,12 @@ struct ExtensionRow {
 constexpr ExtensionRow extensions[] = {
     {".mif", GisFormat::mif, false},       {".mid", GisFormat::mif, false},
     {".shp", GisFormat::shapefile, false}, {".dbf", GisFormat::shapefile, true},
-    {".csv", GisFormat::csv, true},        {".gpkg", GisFormat::geopackage, false},
+    {".csv", GisFormat::csv, true},
 };
 
-// "results.gpkg >> roads", or the database alone.
-bool namesDatabase(std::string_view name, std::string_view extension) {
-  return strEqualNoCase(pathExtension(strTrim(name.substr(0, name.find(">>")))), extension);
+// "results.nc >> depth", or the database alone.
+bool namesNetcdf(std::string_view name) {
+  return pathExtension(strTrim(name.substr(0, name.find(">>")))) == ".nc";
 }
 
 }  // namespace
@@ -45,8 +46,8 @@ LayerOpener layerOpener(GisFormat format) {
 }
 
 GisFormat gisFormatFromFileName(std::string_view fileName, bool acceptTables) {
-  if (namesDatabase(fileName, ".gpkg")) return GisFormat::geopackage;
-  if (namesDatabase(fileName, ".nc"))
+  if (gpkgIsLayerReference(fileName)) return GisFormat::geopackage;
+  if (namesNetcdf(fileName))
     endRunWithMessage("ERROR 0630 NetCDF databases are not yet supported for vector inputs");
   const std::string extension = pathExtension(fileName);
   for (const ExtensionRow& row : extensions)

@@ -3,12 +3,14 @@
 #include <algorithm>
 
 #include "common/files/output_file.h"
+#include "common/files/run.h"
 #include "common/gis/backend.h"
 #include "common/gis/exits.h"
 #include "common/gis/projection.h"
 #include "common/gpkg/catalogue.h"
 #include "common/gpkg/feature_reader.h"
 #include "common/gpkg/feature_writer.h"
+#include "common/text/text.h"
 
 namespace vortan {
 namespace {
@@ -101,7 +103,12 @@ class GeoPackageOutput : public LayerBackend {
       write(table);
       isWritten = true;
     }
-    if (!isWritten) endRunWithInternalError("gisWriteObject-gpkg");
+    if (!isWritten)
+      endRunWithMessage(
+          joined("ERROR 0350 - Trying to write a GPKG object that is not yet supported.  Please "
+                 "contact ",
+                 supportAddress, "."),
+          joined("             ", gisKindName(kind)));
   }
 
   std::vector<FEATURE_WRITER> tables_;

@@ -3,6 +3,7 @@
 #include "common/files/paths.h"
 #include "common/gis/exits.h"
 #include "common/gis/layer.h"
+#include "common/gpkg/reference.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -87,7 +88,7 @@ void convertLayers(const Settings& settings) {
   for (const std::string& input : settings.inputFiles) {
     const std::string output =
         settings.outputName.empty() ? outputBeside(input, settings) : settings.outputName;
-    if (output.empty() || pathExtension(output).empty()) {
+    if (!gpkgIsLayerReference(output) && pathExtension(output).empty()) {
       printLine(
           "\nERROR - a format must be specified with \"-conv-gis\" function (e.g. To convert to "
           "GPKG use \"-conv-gis -gpkg)\"");
