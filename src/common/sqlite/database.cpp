@@ -155,6 +155,8 @@ void SQLITE_DATABASE::open(const std::string& name, int flags) {
       sqlite3_open_v2(name.c_str(), &connection, flags | SQLITE_OPEN_NOMUTEX, nullptr);
   connection_.reset(connection);
   if (result != SQLITE_OK) fail(connection);
+  constexpr int patience = 5000;  // milliseconds: most programs hold a file for a moment only
+  sqlite3_busy_timeout(connection, patience);
 }
 
 void SQLITE_DATABASE::openForReading(const std::string& fileName) {
@@ -177,7 +179,6 @@ void SQLITE_DATABASE::openForReading(const std::string& fileName) {
 
 void SQLITE_DATABASE::openForUpdate(const std::string& fileName) {
   open(fileName, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE);
-  execute("PRAGMA cache_size = -65536");  // KiB; more is no faster
   // A new file needs no more protection against a power cut than any other output.
   if (queryInteger("PRAGMA page_count") == 0) execute("PRAGMA synchronous = OFF");
 }
@@ -194,6 +195,9 @@ void SQLITE_DATABASE::commit() const {
 
 void SQLITE_DATABASE::rollBack() const {
   if (inTransaction()) execute("ROLLBACK");
+  // After a full disk the library itself has ended the transaction, but restores the file only when
+  // it is read again.
+  execute("PRAGMA schema_version");
 }
 
 void SQLITE_DATABASE::stopQueries() const {

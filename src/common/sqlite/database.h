@@ -116,9 +116,9 @@ class SQLITE_DATABASE {
 
   // A transaction that is open when the connection closes is given up.
   bool inTransaction() const;
-  void begin() const;     // nothing happens inside a transaction,
-  void commit() const;    // and by these two outside one
-  void rollBack() const;  //
+  void begin() const;   // nothing happens inside a transaction,
+  void commit() const;  // and by these two outside one
+  void rollBack() const;
 
   // Ends every running query, so that tables can be dropped. A reader finds its query no longer
   // running and goes on with a new one.

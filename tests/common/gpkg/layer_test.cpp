@@ -4,7 +4,9 @@
 #include <gdal_priv.h>
 #include <gtest/gtest.h>
 #include <ogrsf_frmts.h>
+#include <sys/resource.h>
 
+#include <csignal>
 #include <cstdio>
 #include <functional>
 #include <memory>
@@ -254,7 +256,45 @@ TEST(GeoPackageLayer, FailedRunsChangeNothing) {
   EXPECT_NE(same.status, 0);
   EXPECT_TRUE(same.printed("ERROR 0636 - out_R is being read and can't be replaced"));
   EXPECT_EQ(folder.names(), names);
-  EXPECT_EQ(folder.read("out.gpkg"), before);
+  EXPECT_TRUE(folder.read("out.gpkg") == before);
+}
+
+TEST(GeoPackageLayer, FullDiskChangesNothing) {
+  const TemporaryFolder folder;
+  createLayer(folder.path("in.gpkg"), "in", wkbUnknown, regions);
+  ASSERT_EQ(convert(folder, "in.gpkg", "out.gpkg").status, 0);
+  const std::string before = folder.read("out.gpkg");
+  for (const char* file : {"out.gpkg", "new.gpkg"}) {
+    const auto result = test::session(folder, [&] {
+      std::signal(SIGXFSZ, SIG_IGN);
+      const rlimit limit{3'000'000, 3'000'000};
+      setrlimit(RLIMIT_FSIZE, &limit);
+      int output = gisOpenLayer(std::string(file) + " >> out", GisMode::output, "P");
+      gisWriteHeader(output, {});
+      GIS_OBJECT_TYPE point;
+      point.kind = GisKind::point;
+      point.points = {{1, 2}};
+      for (int i = 0; i < 60'000; ++i) gisWriteObject(output, point);
+      gisCloseLayer(output);
+    });
+    EXPECT_EQ(result.status, 1);
+    EXPECT_TRUE(result.printed("ERROR 0636 - "));
+  }
+  EXPECT_TRUE(folder.read("out.gpkg") == before);
+  EXPECT_EQ(folder.names(), (std::vector<std::string>{"in.gpkg", "out.gpkg"}));
+}
+
+// The rows are worth more than the index, but a script must learn of it.
+TEST(GeoPackageLayer, KeepsRowsWhoseIndexFails) {
+  const TemporaryFolder folder;
+  createLayer(folder.path("in.gpkg"), "in", wkbUnknown, regions);
+  SQLITE_DATABASE(folder.path("out.gpkg"), SQLITE_DATABASE::Access::update)
+      .execute("CREATE TABLE rtree_out_R_geom_rowid (a)");
+  const auto result = convert(folder, "in.gpkg", "out.gpkg");
+  EXPECT_EQ(result.status, 1);
+  EXPECT_TRUE(result.printed("ERROR 0667 - writing bulk RTree for out.gpkg | out_R - "));
+  EXPECT_EQ(featuresOf(folder.path("out.gpkg"), "out_R"), featuresOf(folder.path("in.gpkg"), "in"));
+  EXPECT_EQ(complaints(folder.path("out.gpkg")), "");
 }
 
 TEST(GeoPackageLayer, ReadsFilesOfOtherPrograms) {
