@@ -1,0 +1,79 @@
+#include "common/gis/mi.h"
+
+#include <gtest/gtest.h>
+
+#include "common/files/registry.h"
+#include "common/files/session.h"
+#include "support/program.h"
+
+namespace vortan::test {
+namespace {
+
+constexpr std::string_view header =
+    "Version 300\n  CoordSys Earth Projection 1, 104\nColumns 2\n  Database  Float\n  Depth "
+    "Decimal(8,2)\nData\n";
+
+void start() {
+  ENTEX_INIT();
+  entexRegistry().noConsoleMode = true;
+}
+
+}  // namespace
+
+TEST(Mi, CopiesAHeaderWithItsObjects) {
+  const TemporaryFolder folder;
+  folder.write("a.mif",
+               std::string(header) +
+                   "\nPoint 5 6\n    Symbol (34,0,12)\nRegion 1\n2\n0 0\n1 1\n    Pen (1)\n"
+                   "Pline 2\n0 0\n3 4\n");
+  folder.write("a.mid", "1,2\n");
+  const ProgramResult result = session(folder, [] {
+    start();
+    int mif = 0, mid = 0, copy = 0, copyMid = 0, count = 0;
+    miOpenLayer("a.MIF", mif, mid, GisMode::input);
+    miOpenLayer("b", copy, copyMid, GisMode::output);
+    miCopyHeader(mif, copy);
+    GisField definition;
+    miReadColumnCount(mif, count);
+    for (int i = 0; i < count; ++i) miReadAttributeDefinition(mif, definition);
+    fileUnit(copy).writeLine("Columns " + definition.name);
+    miFindData(mif);
+    std::string rest;
+    GIS_OBJECT_TYPE object;
+    for (std::string_view line; fileUnit(mif).readLine(line);)
+      if (miObjectType(line, rest, object) && miReadObject(mif, rest, object, 10))
+        miWriteObject(copy, object, "    Symbol (1)");
+    ENTEX_CLOSE_UNIT(copy);
+    ENTEX_CLOSE_UNIT(copyMid);
+  });
+  EXPECT_EQ(result.status, 0) << result.output;
+  EXPECT_TRUE(result.printed("WARNING 0318 - Insufficient points for Region object in mif file."));
+  EXPECT_EQ(folder.read("b.mif"),
+            "Version 300\nCoordSys Earth Projection 1, 104\nColumns Depth\n"
+            "Point         5.000000        6.000000\n    Symbol (1)\n"
+            "Pline 2\n        0.000000        0.000000\n        3.000000        4.000000\n"
+            "    Symbol (1)\n");
+}
+
+TEST(Mi, FindsAProjectionOrTakesNonEarth) {
+  const TemporaryFolder folder;
+  folder.write("Header.mif", header);
+  folder.write("none.mif", "Version 300\n");
+  const ProgramResult result = session(
+      folder,
+      [] {
+        ENTEX_INIT();
+        for (const char* name : {"Header.mif", "none.mif", "missing.mif"})
+          std::printf("<%s>\n", miReadCoordSysLine(name).c_str());
+      },
+      "\n");
+  const std::string nonEarth =
+      "<CoordSys NonEarth Units \"m\" Bounds(-9999999, -9999999) (9999999, 9999999)>\n";
+  EXPECT_EQ(result.status, 0);
+  EXPECT_TRUE(result.printed("<CoordSys Earth Projection 1, 104>\n" + nonEarth + nonEarth))
+      << result.output;
+  EXPECT_TRUE(
+      result.printed("WARNING 0307 - No MI Projection or mif header file missing.mif found."));
+}
+
+}  // namespace vortan::test
