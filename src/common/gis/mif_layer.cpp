@@ -70,16 +70,21 @@ class MifInput : public LayerBackend {
   void rewind() override {
     if (mif_ > 0) fileUnit(mif_).moveTo(dataStart_);
     fileUnit(mid_).rewind();
+    objects_ = records_ = 0;
   }
 
   bool nextObject(GIS_OBJECT_TYPE& object) override {
     if (!mifNextObject(fileUnit(mif_), object)) return false;
     kind_ = object.kind;
+    ++objects_;
     return true;
   }
 
   bool readRecord(std::string& line) override {
+    // Callers may pass over the records of objects that they don't want.
     std::string_view record;
+    while (records_ + 1 < objects_ && fileUnit(mid_).readLine(record)) ++records_;
+    ++records_;
     if (!fileUnit(mid_).readLine(record)) {
       if (mif_ < 1) return false;
       endRunWithMessage(joined("ERROR 0254 - Failed to read object attribute data record for a ",
@@ -104,6 +109,7 @@ class MifInput : public LayerBackend {
  private:
   int mif_ = 0, mid_ = 0;
   std::int64_t dataStart_ = 0;
+  std::int64_t objects_ = 0, records_ = 0;  // read so far
   MifHeader header_;
   GisKind kind_ = GisKind::none;
 };

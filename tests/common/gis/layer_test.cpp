@@ -131,6 +131,32 @@ TEST(GisLayer, FailedRunsLeaveEarlierOutputsAlone) {
   EXPECT_EQ(folder.read("a_P.shp"), "earlier");
 }
 
+TEST(GisLayer, RecordsStayWithTheirObjects) {
+  const TemporaryFolder folder;
+  writeMapInfoLayer(folder, "a", {"ID Integer", "Name Char(9)"}, kinds);
+  ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-conv-gis", "-gpkg", "a.mif"}).status, 0);
+  const ProgramResult result = session(folder, [] {
+    start();
+    bool good = true;
+    for (const char* name : {"a.mif", "a.gpkg >> a_P"}) {
+      int layer = gisOpenLayer(name, GisMode::input);
+      gisReadHeader(layer);
+      GIS_OBJECT_TYPE object;
+      std::string record;
+      for (int pass = 0; pass < 2; ++pass) {
+        while (gisObjectType(layer, object) && object.kind != GisKind::multipoint) {
+        }
+        gisReadRecord(layer, record);
+        good = good && record == "2,\"b\"";
+        gisGotoBeginningOfData(layer);
+      }
+      gisCloseLayer(layer);
+    }
+    std::exit(good ? 7 : 1);
+  });
+  EXPECT_EQ(result.status, 7) << result.output;
+}
+
 // A cut or damaged file may end the run with a message, never in any other way.
 TEST(GisLayer, SurvivesDamagedFiles) {
   const TemporaryFolder folder;

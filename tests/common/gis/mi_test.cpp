@@ -61,17 +61,17 @@ TEST(Mi, FindsAProjectionOrTakesNonEarth) {
   folder.write("none.mif", "Version 300\n");
   const ProgramResult result = session(
       folder,
-      [] {
+      [&folder] {
         ENTEX_INIT();
+        std::string lines;
         for (const char* name : {"Header.mif", "none.mif", "missing.mif"})
-          std::printf("<%s>\n", miReadCoordSysLine(name).c_str());
+          lines += miReadCoordSysLine(name) + "\n";
+        folder.write("lines", lines);
       },
       "\n");
   const std::string nonEarth =
-      "<CoordSys NonEarth Units \"m\" Bounds(-9999999, -9999999) (9999999, 9999999)>\n";
-  EXPECT_EQ(result.status, 0);
-  EXPECT_TRUE(result.printed("<CoordSys Earth Projection 1, 104>\n" + nonEarth + nonEarth))
-      << result.output;
+      "CoordSys NonEarth Units \"m\" Bounds(-9999999, -9999999) (9999999, 9999999)\n";
+  EXPECT_EQ(folder.read("lines"), "CoordSys Earth Projection 1, 104\n" + nonEarth + nonEarth);
   EXPECT_TRUE(
       result.printed("WARNING 0307 - No MI Projection or mif header file missing.mif found."));
 }
