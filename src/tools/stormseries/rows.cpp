@@ -50,8 +50,10 @@ struct Numbers {
   std::vector<float> values;
 };
 
-void readBatch(LineBatch& batch, BlockReader& blocks, std::vector<Series>& series) {
-  std::vector<Numbers> numbers(batch.size());
+// `numbers` is kept from batch to batch for its memory alone.
+void readBatch(LineBatch& batch, std::vector<Numbers>& numbers, BlockReader& blocks,
+               std::vector<Series>& series) {
+  numbers.resize(std::max(numbers.size(), batch.size()));
   batch.readAll([&](std::size_t i, std::string_view line) {
     Numbers& found = numbers[i];
     found.count = strCountNumbers(line);
@@ -73,12 +75,13 @@ void readBatch(LineBatch& batch, BlockReader& blocks, std::vector<Series>& serie
 void readRows(HydrologyFile& file, SERIES_STORE& store) {
   BlockReader blocks(file.name, store.series);
   LineBatch batch(file.lines);
+  std::vector<Numbers> numbers;
   std::string_view line;
   while (file.lines.next(line)) {
     batch.add(line);
-    if (batch.isFull()) readBatch(batch, blocks, store.series);
+    if (batch.isFull()) readBatch(batch, numbers, blocks, store.series);
   }
-  readBatch(batch, blocks, store.series);
+  readBatch(batch, numbers, blocks, store.series);
 
   std::shared_ptr<Times> points;  // most blocks are of one length
   for (Series& one : store.series) {

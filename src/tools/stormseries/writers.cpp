@@ -41,11 +41,10 @@ using Flow = std::vector<float> Series::*;
 template <typename Fill>
 void writeRows(FileUnit& out, std::int64_t rows, std::size_t fields, const Fill& fill) {
   if (rows == 0) return;
-  constexpr std::size_t blockSize = 64 * 1024;  // characters; stays in the processor's cache
-  constexpr std::int64_t blocksInPiece = 16;
-  const auto blockRows =
-      static_cast<std::int64_t>(blockSize / (fields * (FieldBlock::width + 1)) + 1);
-  const std::int64_t pieceRows = blocksInPiece * blockRows;
+  // A block stays in the processor's cache, but has rows enough to use what it fetched of a series.
+  const auto rowSize = static_cast<std::int64_t>(fields * (FieldBlock::width + 1));
+  const std::int64_t blockRows = 64 * 1024 / rowSize + 16;
+  const std::int64_t pieceRows = (1024 * 1024 / rowSize / blockRows + 1) * blockRows;
   const std::int64_t pieces = (rows + pieceRows - 1) / pieceRows;
   std::atomic<std::int64_t> next = 0;
   Turns turns;
