@@ -29,6 +29,7 @@ std::string seriesName(std::string_view header) {
 template <typename Number>
 std::vector<Number> readBlock(InputLines& lines, int count) {
   std::vector<Number> block;
+  block.reserve(static_cast<std::size_t>(count));
   std::string_view line;
   for (int i = 0; i < count; ++i) {
     if (i % 8 == 0) line = lines.require();
@@ -54,7 +55,9 @@ void readKavel(HydrologyFile& file, SERIES_STORE& store) {
     if (count <= 0) continue;
     Times times = readBlock<double>(file.lines, count);
     for (double& time : times) time *= 60;
-    series.times = std::make_shared<Times>(std::move(times));
+    // The records of a file mostly have the same times.
+    const bool known = !store.series.empty() && *store.series.back().times == times;
+    series.times = known ? store.series.back().times : std::make_shared<Times>(std::move(times));
     series.values = readBlock<float>(file.lines, count);
     store.series.push_back(std::move(series));
   }
