@@ -85,8 +85,8 @@ GisField asWritten(GisField field) {
 
 std::string definitionLine(const GisField& given) {
   const GisField field = asWritten(given);
-  std::string line = joined("  ", strBlanksToUnderscores(strTrim(field.name)), " ",
-                            gisFieldTypeName(field.type));
+  std::string line =
+      joined("  ", strBlanksToUnderscores(strTrim(field.name)), " ", gisFieldTypeName(field.type));
   const bool hasWidth = field.type == GisFieldType::character ||
                         field.type == GisFieldType::integer || field.type == GisFieldType::decimal;
   if (field.width < 1 || !hasWidth) return line;

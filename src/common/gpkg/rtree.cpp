@@ -33,8 +33,8 @@ float roundedUp(double value) {
 // After this every `capacity` entries in a row are close together: strips from west to east, each
 // sorted from south to north.
 void sortIntoStrips(std::vector<Entry>& entries, std::size_t capacity) {
-  const auto byX = [](const Entry& a, const Entry& b) { return a.minX + a.maxX < b.minX + b.maxX; };
-  const auto byY = [](const Entry& a, const Entry& b) { return a.minY + a.maxY < b.minY + b.maxY; };
+  const auto byX = [](const Entry& a, const Entry& b) { return a.minX < b.minX; };
+  const auto byY = [](const Entry& a, const Entry& b) { return a.minY < b.minY; };
   const std::size_t nodes = (entries.size() + capacity - 1) / capacity;
   const auto strips = static_cast<std::size_t>(std::ceil(std::sqrt(static_cast<double>(nodes))));
   const std::size_t stripLength = (nodes + strips - 1) / strips * capacity;
@@ -59,14 +59,75 @@ Entry boundsOf(const std::vector<Entry>& entries, std::size_t begin, std::size_t
   return bounds;
 }
 
-// All numbers have the high byte first.
-void putEntry(std::byte* bytes, std::int64_t id, const Entry& entry) {
-  toBytes(bytes, id, ByteOrder::big);
-  toBytes(bytes + 8, entry.minX, ByteOrder::big);
-  toBytes(bytes + 12, entry.maxX, ByteOrder::big);
-  toBytes(bytes + 16, entry.minY, ByteOrder::big);
-  toBytes(bytes + 20, entry.maxY, ByteOrder::big);
+// Sorts the leaves and gives the levels above them, the lowest first.
+std::vector<std::vector<Entry>> packed(std::vector<Entry>& leaves, std::size_t capacity) {
+  std::vector<std::vector<Entry>> upper;
+  std::vector<Entry>* level = &leaves;
+  for (;;) {
+    sortIntoStrips(*level, capacity);
+    if (level->size() <= capacity) return upper;
+    std::vector<Entry> above;
+    for (std::size_t begin = 0; begin < level->size(); begin += capacity)
+      above.push_back(
+          boundsOf(*level, begin, std::min(begin + capacity, level->size()), begin / capacity));
+    level = &upper.emplace_back(std::move(above));
+  }
 }
+
+// The tables behind the index: the nodes, and for each node and feature the node that holds it.
+class TreeWriter {
+ public:
+  TreeWriter(const SQLITE_DATABASE& database, const std::string& indexTable, std::size_t size)
+      : bytes_(size), capacity_((size - headSize) / entrySize) {
+    const auto insert = [&](std::string_view part) {
+      return SQLITE_STATEMENT(
+          database, joined("INSERT INTO ", sqliteName(joined(indexTable, part)), " VALUES (?, ?)"));
+    };
+    nodes_ = insert("_node");
+    parents_ = insert("_parent");
+    rows_ = insert("_rowid");
+  }
+
+  // From the root, which is node 1, down to the leaves at depth 0.
+  void writeLevel(const std::vector<Entry>& level, std::size_t depth,
+                  const std::vector<std::int64_t>& featureIds) {
+    const std::size_t firstBelow = nextNode_ + (level.size() + capacity_ - 1) / capacity_;
+    const auto idOf = [&](std::size_t child) {
+      return depth == 0 ? featureIds[child] : static_cast<std::int64_t>(firstBelow + child);
+    };
+    std::vector<std::size_t> holders(level.size());
+    for (std::size_t begin = 0; begin < level.size(); begin += capacity_, ++nextNode_) {
+      const std::size_t end = std::min(begin + capacity_, level.size());
+      std::fill(bytes_.begin(), bytes_.end(), std::byte{0});
+      put(0, static_cast<std::uint16_t>(nextNode_ == 1 ? depth : 0));
+      put(2, static_cast<std::uint16_t>(end - begin));
+      for (std::size_t i = begin, at = headSize; i < end; ++i, at += entrySize) {
+        const Entry& entry = level[i];
+        put(at, idOf(entry.child));
+        put(at + 8, entry.minX);
+        put(at + 12, entry.maxX);
+        put(at + 16, entry.minY);
+        put(at + 20, entry.maxY);
+        holders[entry.child] = nextNode_;
+      }
+      nodes_.run(nextNode_, SQLITE_STATEMENT::Blob(bytes_));
+    }
+    SQLITE_STATEMENT& links = depth == 0 ? rows_ : parents_;
+    for (std::size_t child = 0; child < holders.size(); ++child)
+      links.run(idOf(child), holders[child]);
+  }
+
+ private:
+  template <typename Value>
+  void put(std::size_t at, Value value) {
+    toBytes(&bytes_[at], value, ByteOrder::big);
+  }
+
+  SQLITE_STATEMENT nodes_, parents_, rows_;
+  std::vector<std::byte> bytes_;
+  std::size_t capacity_;
+  std::size_t nextNode_ = 1;
+};
 
 }  // namespace
 
@@ -83,57 +144,13 @@ void RTREE_BUILDER::write(const SQLITE_DATABASE& database, const std::string& in
                           " USING rtree(id, minx, maxx, miny, maxy)"));
   if (ids_.empty()) return;
 
-  const std::size_t size = nodeSize(database), capacity = (size - headSize) / entrySize;
-  const auto nodeCount = [&](const std::vector<Entry>& level) {
-    return (level.size() + capacity - 1) / capacity;
-  };
-  std::vector<std::vector<Entry>> levels = {leaves_};
-  for (;;) {
-    std::vector<Entry>& level = levels.back();
-    sortIntoStrips(level, capacity);
-    if (level.size() <= capacity) break;
-    std::vector<Entry> above;
-    for (std::size_t node = 0; node < nodeCount(level); ++node)
-      above.push_back(
-          boundsOf(level, node * capacity, std::min((node + 1) * capacity, level.size()), node));
-    levels.push_back(std::move(above));
-  }
-
-  // The root is node 1; the levels below it follow from the top down.
-  const auto table = [&](std::string_view part) { return sqliteName(joined(indexTable, part)); };
-  database.execute(joined("DELETE FROM ", table("_node")));
-  SQLITE_STATEMENT insertNode(database, joined("INSERT INTO ", table("_node"), " VALUES (?, ?)"));
-  SQLITE_STATEMENT insertParent(database,
-                                joined("INSERT INTO ", table("_parent"), " VALUES (?, ?)"));
-  SQLITE_STATEMENT insertRow(database, joined("INSERT INTO ", table("_rowid"), " VALUES (?, ?)"));
-  std::size_t firstNode = 1;
-  std::vector<std::byte> bytes(size);
-  for (std::size_t depth = levels.size(); depth-- > 0;) {
-    const std::vector<Entry>& level = levels[depth];
-    const std::size_t firstBelow = firstNode + nodeCount(level);
-    const auto idOf = [&](const Entry& entry) {
-      return depth == 0 ? ids_[entry.child] : static_cast<std::int64_t>(firstBelow + entry.child);
-    };
-    std::vector<std::size_t> holders(level.size());  // the node that holds each child
-    for (std::size_t node = 0; node < nodeCount(level); ++node) {
-      const std::size_t begin = node * capacity, end = std::min(begin + capacity, level.size());
-      std::fill(bytes.begin(), bytes.end(), std::byte{0});
-      if (firstNode == 1) toBytes(bytes.data(), static_cast<std::uint16_t>(depth), ByteOrder::big);
-      toBytes(bytes.data() + 2, static_cast<std::uint16_t>(end - begin), ByteOrder::big);
-      for (std::size_t i = begin; i < end; ++i) {
-        putEntry(bytes.data() + headSize + (i - begin) * entrySize, idOf(level[i]), level[i]);
-        holders[level[i].child] = firstNode + node;
-      }
-      insertNode.run(firstNode + node, SQLITE_STATEMENT::Blob(bytes));
-    }
-    for (std::size_t child = 0; child < holders.size(); ++child) {
-      if (depth == 0)
-        insertRow.run(ids_[child], holders[child]);
-      else
-        insertParent.run(firstBelow + child, holders[child]);
-    }
-    firstNode = firstBelow;
-  }
+  database.execute(joined("DELETE FROM ", sqliteName(indexTable + "_node")));
+  const std::size_t size = nodeSize(database);
+  const std::vector<std::vector<Entry>> upper = packed(leaves_, (size - headSize) / entrySize);
+  TreeWriter writer(database, indexTable, size);
+  for (std::size_t depth = upper.size(); depth > 0; --depth)
+    writer.writeLevel(upper[depth - 1], depth, ids_);
+  writer.writeLevel(leaves_, 0, ids_);
 }
 
 }  // namespace vortan
