@@ -146,8 +146,11 @@ bool FEATURE_WRITER::buildIndex() {
   }
 }
 
-bool FEATURE_WRITER::finish() {
+void FEATURE_WRITER::writeWaitingObjects() {
   while (paired_ < staged_) writeRecord({});
+}
+
+bool FEATURE_WRITER::finish() {
   bool hasIndex = false;
   run("ERROR 0636 - completing table in geopackage: ", [&] {
     correctDeclaration();

@@ -26,6 +26,7 @@ class FEATURE_WRITER {
   // Objects wait for their records; several may go ahead.
   void writeObject(const GIS_OBJECT_TYPE& object);
   void writeRecord(std::string_view line);
+  void writeWaitingObjects();  // without records: none will come
   // Completes the table: its index and its entries in the file's other tables. More may follow.
   // False after a message: the index couldn't be built, and the table goes without.
   bool finish();

@@ -77,8 +77,7 @@ class GeoPackageOutput : public LayerBackend {
     forTablesOf(kind, [&](FEATURE_WRITER& table) { table.writeRecord(line); });
   }
   void flush() override {
-    bool good = true;
-    for (FEATURE_WRITER& table : tables_) good = table.finish() && good;
+    const bool good = finish();
     commit();
     if (!good) gisExits();
   }
@@ -87,13 +86,19 @@ class GeoPackageOutput : public LayerBackend {
   }
   void close() override {
     if (outputsAreGivenUp()) return;
-    bool good = true;
-    for (FEATURE_WRITER& table : tables_) good = table.finish() && good;
+    for (FEATURE_WRITER& table : tables_) table.writeWaitingObjects();
+    const bool good = finish();
     for (FEATURE_WRITER& table : tables_) table.close();
     if (!good) gisExits();
   }
 
  private:
+  bool finish() {
+    bool good = true;
+    for (FEATURE_WRITER& table : tables_) good = table.finish() && good;
+    return good;
+  }
+
   template <typename Write>
   void forTablesOf(GisKind kind, Write write) {
     const char letter = gisLetter(kind);

@@ -17,7 +17,6 @@ class RTREE_BUILDER {
  public:
   // Ids in rising order. A box that is inverted or has a NaN is left out.
   void add(std::int64_t id, const GPKG_BOX& box);
-  void clear() { *this = {}; }
 
   // Replaces the index table: id, minx, maxx, miny, maxy.
   void write(const SQLITE_DATABASE& database, const std::string& indexTable);

@@ -259,6 +259,39 @@ TEST(GeoPackageLayer, FailedRunsChangeNothing) {
   EXPECT_TRUE(folder.read("out.gpkg") == before);
 }
 
+TEST(GeoPackageLayer, ObjectsMayGoAheadOfTheirRecords) {
+  const TemporaryFolder folder;
+  const auto result = test::session(folder, [] {
+    int output = gisOpenLayer("out.gpkg", GisMode::output, "PL");
+    gisWriteHeader(output, {.fields = {{"Name"}}, .projection = {}, .letters = {}});
+    GIS_OBJECT_TYPE point, none;
+    point.kind = GisKind::point;
+    for (const double x : {1.0, 2.0, 3.0}) {
+      point.points = {{x, 0}};
+      gisWriteObject(output, point);
+    }
+    gisWriteRecord(output, point, "\"one\"");
+    gisWriteRecord(output, point, "\"two\"");
+    gisFlushLayer(output);
+    gisWriteRecord(output, point, "\"three\"");
+    gisWriteObject(output, none);
+    gisWriteRecord(output, none, "\"none\"");
+    gisWriteObject(output, point);
+    gisCloseLayer(output);  // the last object has no record
+
+    output = gisOpenLayer("out.gpkg >> other", GisMode::output, "P");
+    gisWriteHeader(output, {.fields = {{"Name"}}, .projection = {}, .letters = {}});
+    gisWriteRecord(output, point, "\"no object\"");
+  });
+  EXPECT_EQ(result.status, 1);
+  EXPECT_TRUE(result.printed("Should not be here [iRecord>iObject]"));
+  const std::string file = folder.path("out.gpkg");
+  EXPECT_EQ(featuresOf(file, "out_P"),
+            "one|POINT (1 0)\ntwo|POINT (2 0)\nthree|POINT (3 0)\nnone|none\n|POINT (3 0)\n");
+  EXPECT_EQ(featuresOf(file, "out_L"), "none|none\n");
+  EXPECT_EQ(complaints(file), "");
+}
+
 TEST(GeoPackageLayer, FullDiskChangesNothing) {
   const TemporaryFolder folder;
   createLayer(folder.path("in.gpkg"), "in", wkbUnknown, regions);
