@@ -56,25 +56,6 @@ All input Grids must be of identical dimensions unless using the -remap option.
           The "dz" attribute can be used to control the spacing of vertices along the line:
              If this is greater than the DEM size, this is used to set the max distance between vertices.
              This attribute is set to 0.0 in the output file.
-          If -check is specified, a GIS layer shows where the DEM was sampled.
-     "-linetopolygon" <breaklines> <points> turns breaklines into polygons of their width.
-          The points, as -brkline writes them, give the elevations. No grid is needed.
-     "-trim" <regions> cuts every grid down to each region of a GIS layer.
-          The name is the first attribute of the region.
-     "-cp" <points> compares observed values at points with the nearest cells of a grid.
-          The first two attributes are the observed value and a label.
-          A GIS layer with the differences, one that shows the cells used and a .csv file are output.
-            "-cpsd<distance>" diameter of the search around a point (default is 1000).
-            "-cpmm<distance>" also output the lowest and highest value within this diameter.
-            "-config" <classes.csv> sets the symbols of the points in MapInfo layers.
-              Four columns, highest difference, symbol, colour and size, are required below a header line.
-     "-lp" <lines> writes a long profile with the invert and both banks for each line of a GIS layer.
-          The name is the first attribute of the line.
-            "-lpmd<distance>" largest distance between points of the profile (default is 100).
-            "-cpsd<distance>" search distance across the line (default is 1000).
-            "-check" also output a GIS layer that shows where the grid was sampled.
-     "-na" <regions> writes a table of heights and areas for the storage node of each region.
-          The first of their twelve attributes is the name of the table, the last one may raise or lower its lowest height.
      "-count" Counts the number of non-null cells in the grid, output to screen and .txt file.
      "-fe" Flood extent, outputs a simple grid with value 1, where input is not null or equal to 0.
      "-conv" Converts between .flt and .asc format grids.
