@@ -88,6 +88,7 @@ void writeClassifiedAsc(const Settings& settings, const GridOutputs& outputs, co
   ENTEX_OPEN_FREE_UNIT(unit, "O ", name);
   write_asc_header(fileUnit(unit), name, grid);
   writeClassTable(fileUnit(unit), classes, settings.colours);
+  printMemory(grid, "conversion to integer grid");
   writeClassNumbers(fileUnit(unit), grid);
   ENTEX_CLOSE_UNIT(unit);
 }

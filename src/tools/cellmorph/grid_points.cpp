@@ -113,10 +113,13 @@ GridHeader gridOver(const Lattice& lattice) {
 // points of different places share a cell: the lattice is finer than its spacing says.
 std::optional<Grid> xyz_sort_to_grid(const std::vector<XyzPoint>& points, const Lattice& lattice) {
   constexpr double samePlace = 0.001;
-  printLine("\nInitialising grids...");
   const GridHeader header = gridOver(lattice);
+  printLine("number rows: ", strFromInt(header.rows - 1),
+            "\nnumber cols: ", strFromInt(header.columns - 1));
+  printLine("\nAllocating memory for output grid...");
   Grid grid(header, header.noDataValue());
   std::vector<const XyzPoint*> holders(grid.values.size());
+  printLine("   Done.\n\nInitialising grids...");
   printLine("\nSorting data into grid...");
   for (const XyzPoint& point : points) {
     const auto cell =

@@ -115,11 +115,12 @@ void GridOutputs::writeIntoNetcdf(std::initializer_list<OutputLayer> layers) {
   }
 }
 
-std::string GridOutputs::companionName(std::string_view suffix) const {
+std::string GridOutputs::companionName(std::string_view suffix, std::string_view ofLayer) const {
   if (!keepsExtension(format_)) return joined(name_, suffix);
   const GridLayerReference reference = splitLayerReference(name_, format_);
   const std::string file = pathStripExtension(reference.file);
-  return isOwnLayer(reference) ? joined(file, suffix) : joined(file, "_", reference.layer, suffix);
+  if (isOwnLayer(reference)) return joined(file, suffix);
+  return joined(file, "_", reference.layer, ofLayer.empty() ? suffix : ofLayer);
 }
 
 void writeSourceLegend(const std::string& name, const std::vector<std::string>& inputFiles) {

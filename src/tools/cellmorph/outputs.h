@@ -56,7 +56,8 @@ class GridOutputs {
   void write(std::initializer_list<OutputLayer> layers);
 
   // Of a file that goes with the grids: "depth" and "_src_legend.csv" give "depth_src_legend.csv".
-  std::string companionName(std::string_view suffix) const;
+  // Beside a layer with a name of its own it may have another suffix.
+  std::string companionName(std::string_view suffix, std::string_view ofLayer = {}) const;
   bool hasLayers() const;  // in the format, so that all grids go into one file
   int format() const { return format_; }
 

@@ -162,7 +162,8 @@ Statistic rankOf(const GridStack& stack, int rank) {
 std::string legendName(const Settings& settings, const GridOutputs& outputs) {
   if (settings.outputName.empty())
     return pathStripExtension(settings.inputFiles.front()) + "_Src_legend.csv";
-  return outputs.companionName(outputs.hasLayers() ? "_src_legend.csv" : "_Src_legend.csv");
+  return outputs.hasLayers() ? outputs.companionName("_src_legend.csv", "_srs_legend.csv")
+                             : outputs.companionName("_Src_legend.csv");
 }
 
 void writeWetShare(GridOutputs& outputs, const Grid& count, std::size_t grids) {
