@@ -84,7 +84,7 @@ void convertLayer(const std::string& inputName, const std::string& outputName) {
 void convertLayers(const Settings& settings) {
   printLine("\nConverting gis formats.");
   if (settings.inputFiles.size() > 1 && !settings.outputName.empty())
-    printLine("\nERROR - Cannot use \"-out\" option when converting multiple gis files.");
+    endRunWithMessage("ERROR - Cannot use \"-out\" option when converting multiple gis files.");
   for (const std::string& input : settings.inputFiles) {
     const std::string output =
         settings.outputName.empty() ? outputBeside(input, settings) : settings.outputName;

@@ -176,6 +176,12 @@ TEST(ConvertLayers, NamesItsOutput) {
   EXPECT_EQ(noFormat.status, 1);
   EXPECT_TRUE(noFormat.printed("ERROR - a format must be specified with \"-conv-gis\" function"));
 
+  // Two layers can't share one name.
+  const std::vector<std::string> before = folder.names();
+  EXPECT_EQ(
+      runIn(folder, "cellmorph", {"-b", "-conv-gis", "-out", "b.shp", "a.mif", "a.mif"}).status, 1);
+  EXPECT_EQ(folder.names(), before);
+
   // A layer may replace itself.
   convert(folder, "a.mif", "a.mif");
   EXPECT_EQ(featuresOf(folder.path("a.mif")), Lines{"1|POINT (1 2)"});
