@@ -92,6 +92,7 @@ TEST(ConvertLayers, TheProjectionGoesAlong) {
        2227},
       {"NonEarth Units \"m\" Bounds(-9999999, -9999999) (9999999, 9999999)", 0},
   };
+  GDALAllRegister();
   for (const auto& row : cases) {
     SCOPED_TRACE(row.coordSys);
     const TemporaryFolder folder;
