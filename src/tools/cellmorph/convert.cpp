@@ -29,8 +29,7 @@ std::string nameAfterInput(const std::string& input, int format) {
 }
 
 int chooseFormat(const Settings& settings) {
-  const int format =
-      settings.formatGiven ? formatByOption(settings) : gridFormatFromName(settings.outputName);
+  const int format = formatAskedFor(settings);
   if (format <= 0)
     endRunWithMessage(
         "ERROR - a format must be specified with \"-conv\" function in the 2023 release (e.g. To "

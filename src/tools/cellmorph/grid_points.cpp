@@ -151,6 +151,7 @@ void gridPoints(const Settings& settings) {
   constexpr double usualLeast = 0.5;
   constexpr double smallestLeast = 0.001;
   printLine("\nProcessing \"-xyz\" option.");
+  checkOutputFormat(settings, GRID_FORMAT_TIF);
   const std::string& name = settings.inputFiles.front();
   const std::vector<XyzPoint> points = readPoints(name);
 

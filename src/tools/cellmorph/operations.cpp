@@ -4,6 +4,7 @@
 #include "common/text/text.h"
 #include "grid/layers.h"
 #include "tools/cellmorph/options.h"
+#include "tools/cellmorph/outputs.h"
 
 namespace vortan::cellmorph {
 namespace {
@@ -11,22 +12,24 @@ namespace {
 struct Entry {
   Operation operation;
   void (*run)(const Settings& settings);  // nullptr: not available
+  bool writesGrids = false;               // in the format that is asked for or that of the input
 };
+constexpr bool grids = true;
 
 // In the order in which they are tried.
 constexpr Entry entries[] = {
-    {Operation::maximum, extremes},                 // -max
-    {Operation::minimum, extremes},                 // -min
+    {Operation::maximum, extremes, grids},          // -max
+    {Operation::minimum, extremes, grids},          // -min
     {Operation::convertLayers, convertLayers},      // -conv-gis
-    {Operation::convert, convertGrids},             // -conv
-    {Operation::difference, difference},            // -dif
+    {Operation::convert, convertGrids, grids},      // -conv
+    {Operation::difference, difference, grids},     // -dif
     {Operation::count, countWetCells},              // -count, also with -cd
-    {Operation::cutOff, cutOff},                    // -cd
-    {Operation::transform, transform},              // -trans_m, -trans_c
-    {Operation::floodExtent, floodExtent},          // -fe
-    {Operation::fuzzy, fuzzyMap},                   // -fuzzy
-    {Operation::resize, resize},                    // -resize
-    {Operation::classify, classify},                // -classify
+    {Operation::cutOff, cutOff, grids},             // -cd
+    {Operation::transform, transform, grids},       // -trans_m, -trans_c
+    {Operation::floodExtent, floodExtent, grids},   // -fe
+    {Operation::fuzzy, fuzzyMap, grids},            // -fuzzy
+    {Operation::resize, resize, grids},             // -resize
+    {Operation::classify, classify, grids},         // -classify
     {Operation::histogram, histogram},              // -histogram
     {Operation::calibration, calibrationPoints},    // -cp
     {Operation::longProfile, longProfiles},         // -lp
@@ -35,13 +38,13 @@ constexpr Entry entries[] = {
     {Operation::crossSections, nullptr},            // -xs
     {Operation::channels, nullptr},                 // -egc
     {Operation::nodalAreas, nodalAreas},            // -na
-    {Operation::multiply, multiply},                // -multiply
+    {Operation::multiply, multiply, grids},         // -multiply
     {Operation::points, gridPoints},                // -xyz
-    {Operation::trim, trim},                        // -trim
+    {Operation::trim, trim, grids},                 // -trim
     {Operation::damages, nullptr},                  // -damages
     {Operation::rainfall, nullptr},                 // -rf
     {Operation::remap, nullptr},                    // -remap
-    {Operation::statistics, statistics},            // -stat...
+    {Operation::statistics, statistics, grids},     // -stat...
 };
 
 }  // namespace
@@ -52,6 +55,7 @@ void runOperation(const Settings& settings) {
     if (!entry.run)
       endRunWithMessage(joined("ERROR - Option -", optionOf(entry.operation),
                                " is not available in this version."));
+    if (entry.writesGrids) checkOutputFormat(settings);
     entry.run(settings);
     return gridCloseAll();
   }

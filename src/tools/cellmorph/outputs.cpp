@@ -1,7 +1,11 @@
 #include "tools/cellmorph/outputs.h"
 
+#include <algorithm>
+
 #include "common/files/paths.h"
 #include "common/files/registry.h"
+#include "common/gis/exits.h"
+#include "common/messages/messages.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "grid/layers.h"
@@ -17,14 +21,27 @@ constexpr bool keepsExtension(int format) {
   return format == GRID_FORMAT_NC || format == GRID_FORMAT_GPKG;
 }
 
-}  // namespace
-
 int formatByOption(const Settings& settings) {
   if (settings.asc) return GRID_FORMAT_ASC;
   if (settings.flt) return GRID_FORMAT_FLT;
   if (settings.tif) return GRID_FORMAT_TIF;
   if (settings.gpkg) return GRID_FORMAT_GPKG;
   return settings.nc ? GRID_FORMAT_NC : GRID_FORMAT_UNKNOWN;
+}
+
+}  // namespace
+
+int formatAskedFor(const Settings& settings) {
+  return settings.formatGiven ? formatByOption(settings) : gridFormatFromName(settings.outputName);
+}
+
+void checkOutputFormat(const Settings& settings, int usualFormat) {
+  const int asked = formatAskedFor(settings);
+  const GridFormat* format = gridFormat(asked > 0 ? asked : usualFormat);
+  if (format && !format->open)
+    endRunWithMessage(
+        joined("ERROR 0631 - ", format->extension(), " is not a supported GRID file format."),
+        "        Use -asc or -flt.");
 }
 
 void writeGrid(const Settings& settings, const std::string& name, int format,
@@ -91,8 +108,12 @@ void GridOutputs::write(std::initializer_list<OutputLayer> layers) {
 
 void GridOutputs::writeLayer(const OutputLayer& layer, const std::string& name) {
   printLine("\nWriting ", layer.text, " to: ", name);
-  if (settings_.outputIsThirdName && layer.suffix.empty())
-    keepReplacedFile(gridFileName(name, format_));
+  const std::string file = gridFileName(name, format_);
+  if (settings_.outputIsThirdName && layer.suffix.empty()) keepReplacedFile(file);
+  const std::vector<std::string>& inputs = settings_.inputFiles;
+  if (inputs.size() > 1 && std::ranges::find(inputs, file) != inputs.end())
+    msgWrite(1, joined("WARNING - ", file, " was also an input."),
+             "          A wildcard may have taken in the result of an earlier run.");
   writeGrid(settings_, name, format_, header_, layer.values);
 }
 

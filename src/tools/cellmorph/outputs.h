@@ -26,8 +26,11 @@ struct OutputWords {
   std::string_view fileSuffix = {};
 };
 
-// The format that an option asks for; 0 without one.
-int formatByOption(const Settings& settings);
+// The format that an option or the extension of -out asks for; 0 without one.
+int formatAskedFor(const Settings& settings);
+// Ends the run when grids can't be written in that format, or else in the usual one: before a long
+// computation, not after it.
+void checkOutputFormat(const Settings& settings, int usualFormat = 0);
 
 // One grid into one file, without a word about it. The name needs no extension.
 void writeGrid(const Settings& settings, const std::string& name, int format,
