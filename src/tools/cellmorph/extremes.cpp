@@ -15,7 +15,7 @@ namespace {
 template <bool maximum>
 bool beats(float value, float best, float none) {
   const bool better = maximum ? value > best : value < best;
-  const bool first = best == none && (!maximum || none > 0.0F);
+  const bool first = best == none && (!maximum || none >= 0.0F);
   return value != none && (better || first);
 }
 

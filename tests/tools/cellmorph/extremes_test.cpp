@@ -34,16 +34,17 @@ TEST(CellmorphExtremes, WriteNoSourceGridWhenToldSo) {
 }
 
 TEST(CellmorphExtremes, LeaveOutCellsWithoutDataWhateverTheirValue) {
-  for (const std::string noData : {"9999", "nan", "3.4028235e+38", "-3.4028235e+38", "-9999.99"}) {
+  for (const std::string noData :
+       {"9999", "0", "nan", "3.4028235e+38", "-3.4028235e+38", "-9999.99"}) {
     const TemporaryFolder folder;
     folder.write("a.asc", asciiGrid({"1 " + noData + " " + noData}, noData));
-    folder.write("b.asc", asciiGrid({"-1 2 -999"}));
+    folder.write("b.asc", asciiGrid({"-1 -2 -999"}));
     ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-max", "-out", "max", "a.asc", "b.asc"}).status,
               0);
     ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-min", "-out", "min", "a.asc", "b.asc"}).status,
               0);
-    EXPECT_EQ(cellsOf(folder.path("max.asc")), (Cells{1, 2, none})) << noData;
-    EXPECT_EQ(cellsOf(folder.path("min.asc")), (Cells{-1, 2, none})) << noData;
+    EXPECT_EQ(cellsOf(folder.path("max.asc")), (Cells{1, -2, none})) << noData;
+    EXPECT_EQ(cellsOf(folder.path("min.asc")), (Cells{-1, -2, none})) << noData;
   }
 }
 
