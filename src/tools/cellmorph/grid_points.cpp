@@ -65,15 +65,31 @@ std::vector<XyzPoint> readPoints(const std::string& name) {
   return points;
 }
 
-// The smallest distance from the first coordinate that is more than `least`.
+constexpr double noSpacing = 9999.0;
+
+// The smallest distance from the first coordinate that is more than `least`. Rounded coordinates
+// make it inexact, so it is measured again over ever more steps.
 template <typename Coordinate>
 double spacing(const std::vector<XyzPoint>& points, Coordinate coordinate, double least) {
-  double smallest = 9999.0;
-  for (const XyzPoint& point : points) {
-    const double distance = std::abs(point.*coordinate - points.front().*coordinate);
-    if (distance > least) smallest = std::min(smallest, distance);
+  double step = noSpacing;
+  double longest = 0.0;
+  const auto forDistances = [&](auto use) {
+    for (const XyzPoint& point : points)
+      use(std::abs(point.*coordinate - points.front().*coordinate));
+  };
+  forDistances([&](double distance) {
+    if (distance > least) step = std::min(step, distance);
+    longest = std::max(longest, distance);
+  });
+  if (step == noSpacing) return step;
+  for (double reach = 2.0 * step; reach < 2.0 * longest; reach *= 2.0) {
+    double furthest = step;
+    forDistances([&](double distance) {
+      if (distance <= reach) furthest = std::max(furthest, distance);
+    });
+    step = furthest / std::round(furthest / step);
   }
-  return smallest;
+  return step;
 }
 
 Lattice measure(const std::vector<XyzPoint>& points, double leastSpacing) {
@@ -110,12 +126,15 @@ GridHeader gridOver(const Lattice& lattice) {
 }
 
 // Puts every point into its nearest cell; of points in one place the last one counts. Nothing when
-// points of different places share a cell: the lattice is finer than its spacing says.
+// points of different places share a cell: the lattice is finer than its spacing says. Nor when
+// hardly any cell has a point: they are scattered.
 std::optional<Grid> xyz_sort_to_grid(const std::vector<XyzPoint>& points, const Lattice& lattice) {
   constexpr double samePlace = 0.001;
   const GridHeader header = gridOver(lattice);
   printLine("number rows: ", strFromInt(header.rows - 1),
             "\nnumber cols: ", strFromInt(header.columns - 1));
+  constexpr std::int64_t mostCellsForPoint = 10'000;
+  if (header.rows > std::ssize(points) * mostCellsForPoint / header.columns) return std::nullopt;
   printLine("\nAllocating memory for output grid...");
   Grid grid(header, header.noDataValue());
   std::vector<const XyzPoint*> holders(grid.values.size());
@@ -140,8 +159,6 @@ Lattice findLattice(const std::vector<XyzPoint>& points, double leastSpacing) {
   const Lattice lattice = measure(points, leastSpacing);
   printLine("   Done");
   printLattice(lattice);
-  if (std::abs(lattice.dx - lattice.dy) > 0.5)
-    endRunWithMessage("ERROR - Detected dx and dy not the same.");
   return lattice;
 }
 
@@ -156,12 +173,14 @@ void gridPoints(const Settings& settings) {
   const std::vector<XyzPoint> points = readPoints(name);
 
   std::optional<Grid> grid;
+  bool isSquare = false;
   for (const double least : {usualLeast, smallestLeast}) {
     const Lattice lattice = findLattice(points, least);
-    if (lattice.dx == 9999.0) continue;
-    grid = xyz_sort_to_grid(points, lattice);
+    isSquare = std::abs(lattice.dx - lattice.dy) <= 0.5;
+    if (isSquare && lattice.dx != noSpacing) grid = xyz_sort_to_grid(points, lattice);
     if (grid) break;
   }
+  if (!isSquare) endRunWithMessage("ERROR - Detected dx and dy not the same.");
   if (!grid) endRunWithMessage("ERROR - No regular spacing found between the points.");
 
   GridOutputs outputs(settings, *grid, pathStripExtension(name) + "_xyz_to_grid",

@@ -24,6 +24,8 @@ TEST_P(CellOperations, WriteTheGrid) {
   folder.write("classes.csv", "limit,name\n0.5,'Very low'\n1,Low\n3,High\n\n");
   folder.write("points.xyz", "0.3 0.3 1\n0.9,0.3,2\n0.3 1.5 3\n\n0.3 0.9 7\n0.3 0.9 4\n");
   folder.write("fine.xyz", "0 0 1\n0.25 0 2\n0.5 0.25 3\n");
+  folder.write("rounded.xyz",
+               "0 0 1\n3 0 2\n6 0 3\n10 0 4\n13 0 5\n16 0 6\n19 0 7\n22 0 8\n26 3 9\n");
   const Case& test = GetParam();
   std::vector<std::string> arguments = {"-b", "-decimal2"};
   arguments.insert(arguments.end(), test.arguments.begin(), test.arguments.end());
@@ -67,6 +69,11 @@ const Case cases[] = {
      {"-xyz", "-asc", "fine.xyz"},
      "fine_xyz_to_grid.asc",
      "-999.0 -999.0 3.00|1.00 2.00 -999.0"},
+    {"PointsWithRoundedPlaces",
+     {"-xyz", "-asc", "rounded.xyz"},
+     "rounded_xyz_to_grid.asc",
+     "-999.0 -999.0 -999.0 -999.0 -999.0 -999.0 -999.0 -999.0 9.00|"
+     "1.00 2.00 3.00 4.00 5.00 6.00 7.00 8.00 -999.0"},
 };
 
 INSTANTIATE_TEST_SUITE_P(All, CellOperations, testing::ValuesIn(cases),
@@ -136,6 +143,7 @@ TEST_P(RefusedOperations, SayWhyAndWriteNothing) {
   folder.write("row.xyz", "0 0 1\n2 0 1\n");
   folder.write("broken.xyz", "0 0 1\n2 0\n");
   folder.write("single.xyz", "0 0 1\n");
+  folder.write("scattered.xyz", "0 0 1\n0.7 0.7 2\n410.3 120.9 1\n");
   const std::vector<std::string> before = folder.names();
   std::vector<std::string> arguments = GetParam().arguments;
   arguments.insert(arguments.begin(), "-b");
@@ -156,6 +164,7 @@ const Refusal refusals[] = {
     {"FormatWithoutDriver",
      {"-statMax", "-out", "max.nc", "a.asc", "a.asc"},
      "ERROR 0631 - .nc is not a supported GRID file format."},
+    {"ScatteredPoints", {"-xyz", "-asc", "scattered.xyz"}, "ERROR - No regular spacing"},
     {"ResizeByNothing", {"-resize0", "a.asc"}, "ERROR - "},
     {"ProductOfOne", {"-multiply", "a.asc"}, "ERROR - Multiply function requires two input grids."},
     {"ProductOfUnequal", {"-multiply", "a.asc", "wide.asc"}, "number of columns"},
