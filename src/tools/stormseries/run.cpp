@@ -96,7 +96,11 @@ void convertStorm(Conversion& conversion, HydrologyFile& file, const StormOutput
         store.peaks.raise(one.name, file.storm, *std::ranges::max_element(one.values));
   }
   checkLimit(store.peaks.records().size(), file.model.peakLimit);
-  if (store.series.empty()) conversion.failures.push_back({file.name, "no time series found"});
+  if (store.series.empty()) {
+    const std::string& event = file.eventNames[file.storm];
+    conversion.failures.push_back(
+        {event.empty() ? file.name : joined(file.name, ", storm ", event), "no time series found"});
+  }
   writeStorm(file, outputs, store);
 }
 

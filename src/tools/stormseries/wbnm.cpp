@@ -274,7 +274,14 @@ void readWbnmStorm(HydrologyFile& file, SERIES_STORE& store) {
       }))
     return;
   file.logLine("START STORM FOUND - LINE ", strFromInt(file.lines.number()), ": ", strTrim(line));
-  if (!file.lines.find(line, isHydrographStart)) return;
+  // From 2019 on a storm without hydrographs has no name, so the search goes past its successor.
+  const auto isNextStorm = [&](std::string_view text) {
+    return file.wbnmVersion < severalStorms && isStormStart(text, file.wbnmVersion, file.storm + 1);
+  };
+  if (!file.lines.find(line, [&](std::string_view text) {
+        return isHydrographStart(text) || isNextStorm(text);
+      }))
+    return;
   FlowLines flows(file.lines, store.series);
   do {
     if (isHydrographStart(line)) {

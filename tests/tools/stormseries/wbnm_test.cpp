@@ -121,9 +121,9 @@ TEST(Wbnm, ReadsStormsThatOlderFilesNumber) {
            "0 0 0 0 0 0 0 0 0\n10 0 0 0 0 0 0 0 " +
            flow + "\n";
   };
-  const std::string text =
-      "#####START_META_FILE######\nWBNM Version : 2014_a\n#####START_STORM_BLOCK\n 2\n#####END\n" +
-      storm("1", "7") + storm("2", "8");
+  const std::string head =
+      "#####START_META_FILE######\nWBNM Version : 2014_a\n#####START_STORM_BLOCK\n 2\n#####END\n";
+  const std::string text = head + storm("1", "7") + storm("2", "8");
   TemporaryFolder folder;
   folder.write("old.out", text);
   EXPECT_EQ(runIn(folder, "stormseries", {"-b", "old.out"}).status, 0);
@@ -137,6 +137,13 @@ TEST(Wbnm, ReadsStormsThatOlderFilesNumber) {
   EXPECT_EQ(runIn(folder, "stormseries", {"-b", "-mw", "old.out"}).status, 0);
   EXPECT_TRUE(folder.has("old_15min_tot.ts1"));
   EXPECT_TRUE(folder.read("old_25min_tot.ts1").ends_with("\n       10.00,       8.000\n"));
+
+  folder.write("gap.out",
+               head + "#####START_STORM#1\n100 year ARI 15Mins storm\n" + storm("2", "8"));
+  const ProgramResult run = runIn(folder, "stormseries", {"-b", "-mw", "gap.out"});
+  EXPECT_EQ(run.status, 1);
+  EXPECT_TRUE(run.printed("  gap.out, storm 15: no time series found\n")) << run.output;
+  EXPECT_TRUE(folder.read("gap_25min_tot.ts1").ends_with("\n       10.00,       8.000\n"));
 }
 
 }  // namespace
