@@ -28,7 +28,8 @@ class InputLines {
     return false;
   }
   void skip(std::int64_t lines);
-  void stepBack();  // the next line is the last one once more
+  bool atEnd() { return file_->atEnd(); }  // no line follows; the last one is no longer valid
+  void stepBack();                         // the next line is the last one once more
   void rewind();
 
   std::int64_t size() const { return file_->size(); }  // bytes

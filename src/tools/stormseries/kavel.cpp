@@ -10,7 +10,7 @@
 namespace vortan::stormseries {
 namespace {
 
-// TableColumns 1-2 the type, 3-5 flags, 6-10 the name, 11-15 the number of values. A record with
+// Columns 1-2 the type, 3-5 flags, 6-10 the name, 11-15 the number of values. A record with
 // the flag R is passed over.
 bool isHeader(std::string_view line) {
   const std::string type = strUpper(columns(line, 1, 2));
@@ -50,7 +50,12 @@ void readKavel(HydrologyFile& file, SERIES_STORE& store) {
     Series series;
     series.name = seriesName(line);
     int count = 0;
-    if (!readField(columns(line, 11, 5), count)) file.lines.fail();
+    const bool isCounted = readField(columns(line, 11, 5), count);
+    if (file.lines.atEnd()) {
+      printLine("WARNING - The file ends at the header of ", series.name, ", which has no values.");
+      break;
+    }
+    if (!isCounted) file.lines.fail();
     printLine("Extracting KAVEL data for ", series.name, " [", strFromInt(count), " values]");
     if (count <= 0) continue;
     Times times = readBlock<double>(file.lines, count);
