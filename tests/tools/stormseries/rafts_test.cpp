@@ -54,7 +54,7 @@ const std::string twoStorms = "    7    2    3        10.000\r\n" + name("A") +
 TEST(Rafts, WritesEachStormUnderItsName) {
   TemporaryFolder folder;
   folder.write("all.loc", twoStorms);
-  folder.write("event.txt", "'1 in 5'\n100yr/2h ! the longest\n");
+  folder.write("event.txt", "'1 in 5'\n100yr/2h ! the longest\n\n");
   const ProgramResult run =
       runIn(folder, "stormseries", {"-b", "-rafts", "-ts1", "-mr", "event.txt", "all.loc"});
   EXPECT_EQ(run.status, 0) << run.output;
