@@ -24,6 +24,8 @@ std::string columnName(std::string_view name) {
   return column;
 }
 
+std::string quoted(std::string_view name) { return joined("\"", strDoubleQuotes(name), "\""); }
+
 struct Table {
   const HydrologyFile& file;
   const std::vector<Series>& series;
@@ -141,7 +143,7 @@ void writeTs2(FileUnit& out, const Table& table) {
   std::string names;
   std::size_t rows = 0;
   for (const Series& one : table.series) {
-    names += joined(names.empty() ? "" : ",", "\"Time_", one.name, "\",\"", one.name, "\"");
+    names += joined(names.empty() ? "" : ",", quoted("Time_" + one.name), ",", quoted(one.name));
     rows = std::max(rows, one.values.size());
   }
   out.writeLine(names);
@@ -190,7 +192,7 @@ void writePeakFile(const HydrologyFile& file, const PeakTable& peaks, std::strin
   FileUnit& out = fileUnit(unit);
   out.writeLine(header);
   for (const PeakTable::Record* record : peaks.records()) {
-    std::string line = joined("\"", record->name, "\"");
+    std::string line = quoted(record->name);
     for (const PeakTable::Peak& peak : record->storms) appendPeak(line += ',', peak);
     out.writeLine(line);
   }
@@ -225,7 +227,7 @@ void writePeaks(const HydrologyFile& file, const PeakTable& peaks) {
 
 void writePeakSources(const HydrologyFile& file, const PeakTable& peaks) {
   writePeakFile(file, peaks, "_peak_F", "\"ID\",\"File\"",
-                [](std::string& line, const auto& peak) { line += joined("\"", peak.file, "\""); });
+                [](std::string& line, const auto& peak) { line += quoted(peak.file); });
 }
 
 }  // namespace vortan::stormseries
