@@ -14,6 +14,7 @@
 
 #include "common/files/session.h"
 #include "common/gpkg/functions.h"
+#include "common/gpkg/layer.h"
 #include "common/sqlite/database.h"
 #include "support/program.h"
 
@@ -272,8 +273,9 @@ TEST(GeoPackageLayer, ObjectsMayGoAheadOfTheirRecords) {
     }
     gisWriteRecord(output, point, "\"one\"");
     gisWriteRecord(output, point, "\"two\"");
-    gisFlushLayer(output);
+    gisWriteSpatialIndexes();
     gisWriteRecord(output, point, "\"three\"");
+    gisCommitTransaction(output);
     gisWriteObject(output, none);
     gisWriteRecord(output, none, "\"none\"");
     gisWriteObject(output, point);
