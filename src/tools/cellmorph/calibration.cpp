@@ -135,12 +135,13 @@ struct Comparison {
   ExtremeCells extremes;
 };
 
-Comparison compare(const Observation& observed, const Grid& grid, const Settings& settings) {
+Comparison compare(const Observation& observed, const Grid& grid, const DataCells& data,
+                   const Settings& settings) {
   Comparison result;
   if (observed.modelled <= highestValue) {
     result.modelled = observed.modelled;
     result.distance = -1;
-  } else if ((result.closest = closestCell(grid, observed.position, 0.5f * settings.cpsd))) {
+  } else if ((result.closest = closestCell(grid, data, observed.position, 0.5f * settings.cpsd))) {
     result.modelled = result.closest->value;
     result.distance = result.closest->distance;
   }
@@ -156,10 +157,11 @@ Comparison compare(const Observation& observed, const Grid& grid, const Settings
 std::vector<Comparison> compareAll(const std::vector<Observation>& observations, const Grid& grid,
                                    const Settings& settings) {
   std::vector<Comparison> results(observations.size());
+  const DataCells data(grid);
   std::atomic<std::size_t> next = 0;
   inThreads(threadCount(), [&] {
     for (std::size_t i = next++; i < results.size(); i = next++)
-      results[i] = compare(observations[i], grid, settings);
+      results[i] = compare(observations[i], grid, data, settings);
   });
   return results;
 }

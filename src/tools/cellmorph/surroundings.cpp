@@ -2,12 +2,14 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <cmath>
 #include <limits>
 #include <tuple>
 
 #include "common/geometry/measures.h"
 #include "common/geometry/polygon.h"
+#include "host/threads.h"
 #include "tools/cellmorph/sampling.h"
 
 namespace vortan::cellmorph {
@@ -42,8 +44,9 @@ struct Reach {
 // Goes outwards from the point and stops where nothing nearer can follow.
 class ClosestSearch {
  public:
-  ClosestSearch(const Grid& grid, Point point, float radius)
+  ClosestSearch(const Grid& grid, const DataCells& data, Point point, float radius)
       : position_{grid, point},
+        data_(data),
         polygon_(searchPolygon(point, radius)),
         columns_(point.x, radius, grid.xll, grid.dx, grid.columns) {}
 
@@ -51,16 +54,18 @@ class ClosestSearch {
   bool searchRow(std::int64_t row) {
     const double dy = position_.cell(row, 0).corner.y - position_.point.y;
     if (std::abs(static_cast<float>(dy)) > std::get<0>(order_)) return false;
-    for (auto column = columns_.middle; column <= columns_.last && goOn(row, column);) ++column;
-    for (auto column = columns_.middle - 1; column >= columns_.first && goOn(row, column);)
-      --column;
+    const auto [first, middle, last] = columns_;
+    for (auto column = data_.eastwards(row, middle, last); column <= last && goOn(row, column);)
+      column = data_.eastwards(row, column + 1, last);
+    for (auto column = data_.westwards(row, middle - 1, first);
+         column >= first && goOn(row, column);)
+      column = data_.westwards(row, column - 1, first);
     return true;
   }
   const std::optional<NearCell>& result() const { return best_; }
 
  private:
   bool goOn(std::int64_t row, std::int64_t column) {
-    if (position_.grid.at(row, column) == position_.grid.noDataValue()) return true;
     const NearCell cell = position_.cell(row, column);
     if (cell.distance > std::get<0>(order_)) return false;
     const auto order = std::make_tuple(cell.distance, row, column);
@@ -72,6 +77,7 @@ class ClosestSearch {
   }
 
   Position position_;
+  const DataCells& data_;
   std::array<Point, 13> polygon_;
   Reach columns_;
   std::optional<NearCell> best_;
@@ -80,9 +86,45 @@ class ClosestSearch {
 
 }  // namespace
 
-std::optional<NearCell> closestCell(const Grid& grid, Point point, float radius) {
+DataCells::DataCells(const Grid& grid)
+    : rowWords_((grid.columns + 63) / 64), bits_(static_cast<std::size_t>(grid.rows * rowWords_)) {
+  const float none = grid.noDataValue();
+  forRanges(grid.rows, [&](std::int64_t from, std::int64_t to) {
+    for (std::int64_t row = from; row < to; ++row) {
+      std::uint64_t* const words = bits_.data() + row * rowWords_;
+      std::int64_t column = 0;
+      for (const float value : grid.row(row)) {
+        words[column / 64] |= std::uint64_t{value != none} << (column % 64);
+        ++column;
+      }
+    }
+  });
+}
+
+std::int64_t DataCells::eastwards(std::int64_t row, std::int64_t column, std::int64_t last) const {
+  const std::uint64_t* const words = wordsOf(row);
+  while (column <= last) {
+    const std::uint64_t rest = words[column / 64] >> (column % 64);
+    if (rest != 0) return column + std::countr_zero(rest);
+    column += 64 - column % 64;
+  }
+  return column;
+}
+
+std::int64_t DataCells::westwards(std::int64_t row, std::int64_t column, std::int64_t last) const {
+  const std::uint64_t* const words = wordsOf(row);
+  while (column >= last) {
+    const std::uint64_t rest = words[column / 64] << (63 - column % 64);
+    if (rest != 0) return column - std::countl_zero(rest);
+    column -= column % 64 + 1;
+  }
+  return column;
+}
+
+std::optional<NearCell> closestCell(const Grid& grid, const DataCells& data, Point point,
+                                    float radius) {
   const Reach rows(point.y, radius, grid.yll, grid.dx, grid.rows);
-  ClosestSearch search(grid, point, radius);
+  ClosestSearch search(grid, data, point, radius);
   for (auto row = rows.middle; row <= rows.last && search.searchRow(row);) ++row;
   for (auto row = rows.middle - 1; row >= rows.first && search.searchRow(row);) --row;
   return search.result();

@@ -16,18 +16,18 @@ TEST(Surroundings, ClosestCellIsThatOfAFullSearch) {
   std::mt19937 random(7);
   const auto below = [&](unsigned long count) { return static_cast<double>(random() % count); };
   int found = 0;
-  for (int trial = 0; trial < 20000; ++trial) {
+  for (int trial = 0; trial < 4000; ++trial) {
     GridHeader header;
     header.rows = 9;
-    header.columns = 12;
+    header.columns = 150;
     header.xll = 500000;
     header.yll = 7000000;
     header.dx = header.dy = 0.5;
     Grid grid(header, header.noDataValue());
-    for (int i = 0; i < trial % 30; ++i)
+    for (int i = 0; i < trial % 90; ++i)
       grid.values[random() % grid.values.size()] = static_cast<float>(below(5));
-    const Point point{header.xll - 2 + below(40) / 4, header.yll - 2 + below(36) / 4};
-    const float radius = static_cast<float>(1 + below(8)) / 2;
+    const Point point{header.xll - 2 + below(320) / 4, header.yll - 2 + below(36) / 4};
+    const float radius = static_cast<float>(1 + below(90)) / 2;
 
     const auto polygon = searchPolygon(point, radius);
     std::optional<Point> expected;
@@ -42,14 +42,14 @@ TEST(Surroundings, ClosestCellIsThatOfAFullSearch) {
         distance = point_distance(corner, point);
         expected = corner;
       }
-    const auto closest = closestCell(grid, point, radius);
+    const auto closest = closestCell(grid, DataCells(grid), point, radius);
     ASSERT_EQ(closest.has_value(), expected.has_value()) << "trial " << trial;
     if (!expected) continue;
     ++found;
     ASSERT_EQ(closest->corner, *expected) << "trial " << trial;
     ASSERT_EQ(closest->distance, distance) << "trial " << trial;
   }
-  EXPECT_GT(found, 5000);
+  EXPECT_GT(found, 1000);
 }
 
 }  // namespace
