@@ -37,6 +37,13 @@ class FeatureReader {
     FreeFormatReader reader(record_);
     (check(reader.next(values)), ...);
   }
+  // The same, where the first one names a file: "north/1.csv" is one value without quotes too.
+  template <typename... Values>
+  void readNamed(std::string& name, Values&... values) const {
+    FreeFormatReader reader(record_);
+    check(reader.nextFileName(name));
+    (check(reader.next(values)), ...);
+  }
 
  private:
   bool next(bool (*wanted)(const GIS_OBJECT_TYPE& object));

@@ -160,7 +160,7 @@ void longProfiles(const Settings& settings) {
   printLine("\nSearching for Lines and Polylines...");
   for (std::int64_t count = 1; lines.nextLine(); ++count) {
     std::string name;
-    lines.read(name);
+    lines.readNamed(name);
     printLine("\nPolyline ", strFromInt(count), " with ", lines.vertexCount(), " nodes...");
     printLine("\nInserting vertices...");
     const std::vector<Point> line = insertVertices(lines.points(), settings.lpmd);

@@ -26,8 +26,8 @@ RegionValues readValues(const FeatureReader& layer) {
   RegionValues values;
   std::string texts[8];
   float numbers[2] = {};
-  layer.read(values.file, texts[0], texts[1], texts[2], texts[3], texts[4], texts[5], texts[6],
-             texts[7], numbers[0], numbers[1], values.lowest);
+  layer.readNamed(values.file, texts[0], texts[1], texts[2], texts[3], texts[4], texts[5], texts[6],
+                  texts[7], numbers[0], numbers[1], values.lowest);
   return values;
 }
 

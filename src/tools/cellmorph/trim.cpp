@@ -33,7 +33,7 @@ std::vector<Region> readRegions(const std::string& layerName) {
     Region& region = regions.emplace_back();
     printLine("Region ", strFromInt(std::ssize(regions)), " with ", layer.vertexCount(),
               " nodes...");
-    layer.read(region.name);
+    layer.readNamed(region.name);
     region.ring = layer.points();
   }
   layer.close();

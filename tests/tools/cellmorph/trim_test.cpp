@@ -48,7 +48,7 @@ TEST_F(CellmorphTrim, NamesEveryOutputApart) {
   std::filesystem::copy(folder.path("dem.asc"), folder.path("in/b.asc"));
   std::filesystem::remove(folder.path("dem.asc"));
   std::filesystem::copy(folder.path("in/b.asc"), folder.path("a.asc"));
-  const std::vector<Feature> one{{square, "\"r/1\""}}, two{{square, "\"r/1\""}, {square, "\"r\""}};
+  const std::vector<Feature> one{{square, "\"r/1\""}}, two{{square, "r/1"}, {square, "\"r\""}};
   const struct {
     std::vector<Feature> regions;
     std::vector<std::string> arguments;
