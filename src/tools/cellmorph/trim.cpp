@@ -95,7 +95,7 @@ Grid trimmed(const Grid& grid, const Region& region) {
   return result;
 }
 
-// Without -out an output is named after its region and its grid. With it, as much is put behind the
+// Without -out an output is named after its region and its grid. With it, as much is added to the
 // given name as tells the outputs apart.
 class OutputNames {
  public:
@@ -107,6 +107,12 @@ class OutputNames {
   std::string nameFor(const std::string& grid, const std::string& region) const;
 
  private:
+  // "cut.tif" and "north" give "cut_north.tif".
+  std::string givenWith(const std::string& addition) const {
+    const std::string stem = withoutGridExtension(given_);
+    return joined(stem, "_", addition, given_.substr(stem.size()));
+  }
+
   std::string given_;
   bool severalGrids_, severalRegions_;
 };
@@ -119,16 +125,16 @@ std::string OutputNames::nameFor(const std::string& grid, const std::string& reg
     printLine(
         "\nWARNING - More than 1 grid file and region used in conjunction with \"-out\" flag.");
     printLine("   Appending grid and region name...");
-    return joined(given_, "_", gridName, "_", regionName);
+    return givenWith(joined(gridName, "_", regionName));
   }
   if (severalGrids_) {
     printLine("\nMore than 1 grid file specified with output file name: \"", given_, "\"");
     printLine("   Appending grid name...");
-    return joined(given_, "_", gridName);
+    return givenWith(gridName);
   }
   if (severalRegions_) {
     printLine("\nMore than region specified with output file name: \"", given_, "\"");
-    return joined(given_, "_", regionName);
+    return givenWith(regionName);
   }
   printLine("\nUsing specified output file name: \"", given_, "\"");
   return given_;

@@ -56,7 +56,7 @@ TEST_F(CellmorphTrim, NamesEveryOutputApart) {
   } cases[] = {
       {two, {"a.asc", "in/b.asc"}, {"in/r_1_b.asc", "in/r_b.asc", "r_1_a.asc", "r_a.asc"}},
       {one, {"in/b.asc", "-out", "o"}, {"o.asc"}},
-      {two, {"in/b.asc", "-out", "o"}, {"o_r.asc", "o_r_1.asc"}},
+      {two, {"in/b.asc", "-out", "o.txt"}, {"o_r.asc", "o_r_1.asc"}},
       {one, {"a.asc", "in/b.asc", "-out", "o"}, {"o_a.asc", "o_b.asc"}},
       {two,
        {"a.asc", "in/b.asc", "-flt", "-out", "o"},
