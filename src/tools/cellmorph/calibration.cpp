@@ -76,12 +76,12 @@ struct Names {
 Names outputNames(const Settings& settings) {
   const LayerName points(settings.pointLayer);
   if (settings.outputName.empty())
-    return {points.with("_Res"), points.with("_Cn"), points.stem + ".csv"};
+    return {points.with("_Res"), points.with("_Cn"), points.fileStem() + ".csv"};
   printLine("\nUsing specified output file: ", settings.outputName);
   const std::string results = givenLayerName(settings.outputName, points);
   LayerName connectors(results);
   connectors.extension = points.extension;
-  return {results, connectors.with("_Cn"), connectors.stem + ".csv"};
+  return {results, connectors.with("_Cn"), connectors.fileStem() + ".csv"};
 }
 
 // A dBASE table has one type for all numbers.

@@ -38,6 +38,11 @@ std::string LayerName::with(std::string_view ending) const {
   return other.text();
 }
 
+std::string LayerName::fileStem() const {
+  if (layer.empty() || strEqualNoCase(layer, pathFileName(stem))) return stem;
+  return joined(stem, "_", asFileName(layer));
+}
+
 std::string givenLayerName(const std::string& name, const LayerName& input) {
   if (!LayerName(name).extension.empty()) return name;
   printLine("   Appending file extension - revised file: ", name, input.extension);

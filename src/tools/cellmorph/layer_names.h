@@ -15,6 +15,8 @@ struct LayerName {
   std::string text() const;
   // "roads.shp" and "_check" give "roads_check.shp"; stem and layer both take the ending.
   std::string with(std::string_view ending) const;
+  // For other files beside it: "out/roads_bridges". A layer named as its file adds nothing.
+  std::string fileStem() const;
 };
 
 // The name after -out. When it names no format of layers it takes the extension of the input.

@@ -22,9 +22,10 @@ TEST_F(CellmorphCalibration, ComparesPointsWithTheNearestCells) {
   convertLayer(folder.path("points.mif"), folder.path("package.gpkg"));
   const struct {
     const char *layer, *results, *connectors, *summary;
-  } cases[] = {{"points.mif", "points_Res.mif", "points_Cn.mif", "points.csv"},
-               {"shape.shp", "shape_Res_P.shp", "shape_Cn_L.shp", "shape.csv"},
-               {"package.gpkg >> points", "package_Res.gpkg", "package_Cn.gpkg", "package.csv"}};
+  } cases[] = {
+      {"points.mif", "points_Res.mif", "points_Cn.mif", "points.csv"},
+      {"shape.shp", "shape_Res_P.shp", "shape_Cn_L.shp", "shape.csv"},
+      {"package.gpkg >> points", "package_Res.gpkg", "package_Cn.gpkg", "package_points.csv"}};
   for (const auto& c : cases) {
     ASSERT_EQ(run({"-cp", c.layer, "-cpsd60", "dem.asc"}).status, 0) << c.layer;
     EXPECT_EQ(fieldsOf(folder.path(c.results)),
