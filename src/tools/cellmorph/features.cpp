@@ -16,6 +16,7 @@ bool FeatureReader::next(bool (*wanted)(const GIS_OBJECT_TYPE& object)) {
   while (gisObjectType(layer_, object_)) {
     ++recordNumber_;
     if (!gisReadRecord(layer_, record_)) endRunWithMessage("ERROR - Reading attribute record");
+    if (record_.ends_with(',')) record_ += ',';  // the last value was left out, not forgotten
     if (object_.points.empty() || !wanted(object_)) continue;
     gisReadObject(layer_, object_, object_.points.size() + object_.partCount());
     return true;

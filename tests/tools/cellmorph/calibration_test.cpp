@@ -65,11 +65,14 @@ TEST_F(CellmorphCalibration, FindsTheLowestAndHighestValueAround) {
 }
 
 TEST_F(CellmorphCalibration, TakesAThirdValueAsTheModelledOne) {
-  writePoints({{"Point 130 230", "2,\"given\",12.5"}, {"Point 130 230", "2,\"searched\",99999"}},
+  writePoints({{"Point 130 230", "2,\"given\",12.5"},
+               {"Point 130 230", "2,\"searched\",99999"},
+               {"Point 130 230", "2,\"left out\","}},
               true);
   ASSERT_EQ(run({"-cp", "points.mif", "dem.asc"}).status, 0);
   EXPECT_EQ(featuresOf(folder.path("points_Res.mif")),
-            (Lines{"2|given|12.5|10.5|-1|POINT (130 230)", "2|searched|22|20|0|POINT (130 230)"}));
+            (Lines{"2|given|12.5|10.5|-1|POINT (130 230)", "2|searched|22|20|0|POINT (130 230)",
+                   "2|left out|22|20|0|POINT (130 230)"}));
 }
 
 TEST_F(CellmorphCalibration, ColoursPointsByClassesOfTheDifference) {
