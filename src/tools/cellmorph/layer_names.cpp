@@ -44,9 +44,11 @@ std::string LayerName::fileStem() const {
 }
 
 std::string givenLayerName(const std::string& name, const LayerName& input) {
-  if (!LayerName(name).extension.empty()) return name;
-  printLine("   Appending file extension - revised file: ", name, input.extension);
-  return name + input.extension;
+  const LayerName given(name);
+  if (!given.extension.empty() && given.extension != ".csv") return name;
+  const std::string revised = given.stem + input.extension;
+  printLine("   Appending file extension - revised file: ", revised);
+  return revised;
 }
 
 std::string asFileName(std::string_view value) {

@@ -19,7 +19,8 @@ struct LayerName {
   std::string fileStem() const;
 };
 
-// The name after -out. When it names no format of layers it takes the extension of the input.
+// The name after -out. When it names no format of layers it takes the extension of the input;
+// "results.csv" means the tables that go with the layer.
 std::string givenLayerName(const std::string& name, const LayerName& input);
 
 // An attribute value as a part of a file name.

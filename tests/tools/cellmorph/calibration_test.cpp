@@ -53,7 +53,7 @@ TEST_F(CellmorphCalibration, ComparesPointsWithTheNearestCells) {
 
 TEST_F(CellmorphCalibration, FindsTheLowestAndHighestValueAround) {
   writePoints({{"Multipoint 1\n130 230", "20,\"in\""}, {"Point 900 900", "12345678,\"out\""}});
-  ASSERT_EQ(run({"-cp", "points.mif", "-cpmm30", "dem.asc", "-out", "res/cp"}).status, 0);
+  ASSERT_EQ(run({"-cp", "points.mif", "-cpmm30", "dem.asc", "-out", "res/cp.csv"}).status, 0);
   EXPECT_EQ(featuresOf(folder.path("res/cp.mif")),
             (Lines{"20|in|22|2|0|11|33|POINT (130 230)",
                    "12345678|out|99999|99999|99999|99999|-99999|POINT (900 900)"}));
