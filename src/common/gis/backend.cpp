@@ -25,8 +25,10 @@ int decimalsOf(std::string_view number) {
 // Room before and behind the point. The usual one of a table is 10 and 5 digits.
 void widenReal(GisField& field, std::string_view value) {
   const int point = static_cast<int>(std::min(value.find_first_of(".eEdD"), value.size()));
-  const int before = std::max(field.width > 0 ? field.width - field.decimals - 1 : 10, point);
   const int behind = std::max(field.width > 0 ? field.decimals : 5, decimalsOf(value));
+  // A number with an exponent is kept as it is written.
+  const int before = std::max({field.width > 0 ? field.width - field.decimals - 1 : 10, point,
+                               static_cast<int>(value.size()) - 1 - behind});
   if (before == 10 && behind == 5) return;
   field.width = before + 1 + behind;
   field.decimals = behind;

@@ -59,16 +59,17 @@ TEST(ConvertLayers, AttributesKeepTheirValuesAndTypes) {
   writeMapInfoLayer(
       folder, "a",
       {"ID Integer", "Name Char(20)", "Level Float", "Flow Decimal(12,3)", "Small SmallInt",
-       "Dry Logical", "Day Date"},
-      {{"Point 1 2", "123456789,\"a \"\"b\"\", c/d\",0.123456789012,12.345,-32768,\"T\",20240301"},
+       "Dry Logical", "Day Date", "Volume Float"},
+      {{"Point 1 2",
+        "123456789,\"a \"\"b\"\", c/d\",0.123456789012,12.345,-32768,\"T\",20240301,0"},
        {"Point 1 2",
         "-2147483648,\"Stra\xDF"
-        "e 5\x80\",1234567.5,-0.5,3,\"F\",19991231"}});
+        "e 5\x80\",1234567.5,-0.5,3,\"F\",19991231,-9.22337203685478e+18"}});
   convert(folder, "a.mif", "b.shp");
   convert(folder, "b_P.shp", "c.mif");
   const Lines expected = {
-      "123456789|a \"b\", c/d|0.123456789012|12.345|-32768|T|2024/03/01|POINT (1 2)",
-      "-2147483648|Straße 5€|1234567.5|-0.5|3|F|1999/12/31|POINT (1 2)"};
+      "123456789|a \"b\", c/d|0.123456789012|12.345|-32768|T|2024/03/01|0|POINT (1 2)",
+      "-2147483648|Straße 5€|1234567.5|-0.5|3|F|1999/12/31|-9.22337203685478e+18|POINT (1 2)"};
   EXPECT_EQ(featuresOf(folder.path("b_P.shp")), expected);
   EXPECT_EQ(featuresOf(folder.path("c.mif")), expected);
   EXPECT_EQ(fieldsOf(folder.path("c.mif")), fieldsOf(folder.path("a.mif")));
