@@ -217,6 +217,7 @@ void DbaseTable::measure(std::vector<GisField>& fields) {
     for (std::size_t i = 0; i < fields.size(); ++i) {
       if (!isWide(fields[i])) continue;
       const std::string_view value = withoutLeadingBlanks(text(columns_[i]));
+      if (!holdsNumber(value)) continue;  // some programs fill an empty field with asterisks
       extents[i].width = std::max(extents[i].width, value.size());
       std::int32_t number;
       if (value.size() >= 10 && !strReadInt(value, number)) extents[i].fits32Bits = false;

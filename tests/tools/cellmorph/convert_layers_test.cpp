@@ -141,24 +141,26 @@ TEST(ConvertLayers, ReadsWhatOtherProgramsWrite) {
   }
 }
 
-// A table with bytes behind its field descriptors, a deleted record, a logical field and a name
-// with rubbish behind its end.
+// A table with bytes behind its field descriptors, a deleted record, a logical field, a number left
+// out and a name with rubbish behind its end.
 TEST(ConvertLayers, ReadsTablesOfOtherPrograms) {
   const TemporaryFolder folder;
-  writeMapInfoLayer(folder, "a", {"ID Integer", "Dry Char(1)"},
+  writeMapInfoLayer(folder, "a", {"ID Integer(11)", "Dry Char(1)"},
                     {{"Point 1 1", "1,\"T\""}, {"Point 2 2", "2,\"x\""}, {"Point 3 3", "3,\"N\""}});
   convert(folder, "a.mif", "b.shp");
   std::string table = folder.read("b_P.dbf");
   const std::size_t headerLength = 32 + 2 * 32 + 1;
-  ASSERT_EQ(table.size(), headerLength + 3 * 10 + 1);
-  table[headerLength + 10] = '*';
+  const std::size_t recordLength = 13;
+  ASSERT_EQ(table.size(), headerLength + 3 * recordLength + 1);
+  table[headerLength + recordLength] = '*';
+  table.replace(headerLength + 2 * recordLength + 1, 11, 11, '*');
   table[32 + 32 + 11] = 'L';
   table.replace(32 + 3, 4, "zzzz");  // behind "ID" and its zero byte
   table.insert(headerLength, 263, '\0');
   table.replace(8, 2, u32(headerLength + 263).substr(0, 2));
   folder.write("b_P.dbf", table);
   convert(folder, "b_P.shp", "c.mif");
-  EXPECT_EQ(featuresOf(folder.path("c.mif")), (Lines{"1|T|POINT (1 1)", "3|F|POINT (3 3)"}));
+  EXPECT_EQ(featuresOf(folder.path("c.mif")), (Lines{"1|T|POINT (1 1)", "0|F|POINT (3 3)"}));
   EXPECT_EQ(fieldsOf(folder.path("c.mif")), "ID Integer,Dry String(1)");
 }
 
