@@ -29,7 +29,7 @@ namespace {
 
 constexpr std::int32_t fileCode = 9994, fileVersion = 1000;
 constexpr std::size_t headerSize = 100, indexSize = 8, recordHeadSize = 8;
-constexpr std::size_t lengthAt = 24, boxAt = 36;  // in the header
+constexpr std::size_t lengthAt = 24, typeAt = 32, boxAt = 36;  // in the header
 constexpr std::size_t mostParts = 9999;
 constexpr double noExtent = 9.000000135427196e29;  // 9e29 in single precision
 
@@ -362,6 +362,11 @@ class ShapefileOutput {
   void finish(int& unit, std::int64_t words) {
     if (count_ > 0) {
       std::string bytes;
+      if (hasMultipoints_ && !hasPoints_) {
+        append(bytes, std::int32_t{multipoint});
+        fileUnit(unit).patch(typeAt, bytes);
+        bytes.clear();
+      }
       append(bytes, static_cast<std::int32_t>(words), ByteOrder::big);
       fileUnit(unit).patch(lengthAt, bytes);
       bytes.clear();
@@ -386,10 +391,12 @@ class ShapefileOutput {
         return append(content_, std::int32_t{null});
       case GisKind::point:
       case GisKind::text:
+        hasPoints_ = true;
         append(content_, std::int32_t{point});
         box_.add(object.points.at(0));
         return append(content_, object.points[0]);
       case GisKind::multipoint:
+        hasMultipoints_ = true;
         append(content_, std::int32_t{multipoint});
         appendBox(object);
         append(content_, static_cast<std::int32_t>(object.points.size()));
@@ -412,18 +419,26 @@ class ShapefileOutput {
       appendPoints(object.points);
   }
 
-  // Readers tell holes by their direction: counter-clockwise. Without holes the rings stay as they
-  // are.
+  // Readers tell holes by their direction: counter-clockwise. Rings without holes stay as they are
+  // when they all run the same way.
   void appendTurned(const GIS_OBJECT_TYPE& object) {
     const std::vector<std::size_t> owners = outerRings(object);
+    const auto pointsOf = [&](std::size_t ring) {
+      return std::span(object.points)
+          .subspan(object.partBegin(ring), object.partEnd(ring) - object.partBegin(ring));
+    };
+    std::vector<bool> isTurned;
     bool hasHoles = false;
-    for (std::size_t ring = 0; ring < owners.size(); ++ring) hasHoles |= owners[ring] != ring;
-    if (!hasHoles) return appendPoints(object.points);
     for (std::size_t ring = 0; ring < owners.size(); ++ring) {
-      const std::span<const Point> points(
-          object.points.begin() + static_cast<std::ptrdiff_t>(object.partBegin(ring)),
-          object.points.begin() + static_cast<std::ptrdiff_t>(object.partEnd(ring)));
-      if ((signedArea(points) < 0) == (owners[ring] == ring))
+      const bool isHole = owners[ring] != ring;
+      hasHoles |= isHole;
+      isTurned.push_back((signedArea(pointsOf(ring)) < 0) == isHole);
+    }
+    if (!hasHoles && std::ranges::find(isTurned, false) == isTurned.end())
+      return appendPoints(object.points);
+    for (std::size_t ring = 0; ring < owners.size(); ++ring) {
+      const std::span<const Point> points = pointsOf(ring);
+      if (!isTurned[ring])
         appendPoints(points);
       else
         for (std::size_t i = points.size(); i-- > 0;) append(content_, points[i]);
@@ -451,6 +466,7 @@ class ShapefileOutput {
   DbaseTable table_;
   std::string projection_;
   Box box_;
+  bool hasPoints_ = false, hasMultipoints_ = false;
   std::int64_t words_ = headerSize / 2;
   std::int32_t count_ = 0;
   std::string head_, content_;

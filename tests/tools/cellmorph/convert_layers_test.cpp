@@ -54,6 +54,22 @@ TEST(ConvertLayers, EveryKindOfObjectGoesThereAndBack) {
   }
 }
 
+// Readers of shapefiles take a ring for a hole by its direction and the type of all shapes from the
+// header.
+TEST(ConvertLayers, ShapesAreWhatReadersTakeThemFor) {
+  const TemporaryFolder folder;
+  writeMapInfoLayer(folder, "a", {"ID Integer"},
+                    {{"Region 2\n4\n0 0\n0 1\n1 1\n0 0\n4\n5 5\n6 6\n5 6\n5 5", "1"}});
+  convert(folder, "a.mif", "b.shp");
+  EXPECT_EQ(featuresOf(folder.path("b_R.shp")),
+            Lines{"1|MULTIPOLYGON (((0 0,0 1,1 1,0 0)),((5 5,5 6,6 6,5 5)))"});
+
+  writeMapInfoLayer(folder, "a", {"ID Integer"}, {{"Multipoint 2\n1 2\n3 4", "1"}, {"none", "2"}});
+  convert(folder, "a.mif", "b.shp");
+  const GDALDatasetUniquePtr file(GDALDataset::Open(folder.path("b_P.shp").c_str()));
+  EXPECT_EQ(file->GetLayer(0)->GetGeomType(), wkbMultiPoint);
+}
+
 TEST(ConvertLayers, AttributesKeepTheirValuesAndTypes) {
   const TemporaryFolder folder;
   writeMapInfoLayer(
