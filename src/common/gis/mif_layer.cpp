@@ -21,10 +21,7 @@ void appendWithCommas(std::string& line, std::string_view record, char delimiter
   for (const GisField& field : fields) {
     const bool isText =
         field.type == GisFieldType::character || field.type == GisFieldType::logical;
-    bool quoted = false;
-    std::size_t end = 0;
-    for (; end < record.size() && (quoted || record[end] != delimiter); ++end)
-      if (record[end] == '"') quoted = !quoted;
+    const std::size_t end = recordValueEnd(record, 0, delimiter);
     const std::string_view value = strTrim(record.substr(0, end));
     if (&field != &fields.front()) line += ',';
     if (isText && !value.starts_with('"'))
@@ -91,7 +88,8 @@ class MifInput : public LayerBackend {
                                gisKindName(kind_), " object in GIS layer."));
     }
     const char delimiter = header_.delimiter;
-    if (mif_ < 1 || delimiter == ',' || record.find(delimiter) == std::string_view::npos)
+    const bool lacksDelimiter = header_.fields.size() > 1 && record.find(delimiter) == record.npos;
+    if (mif_ < 1 || delimiter == ',' || lacksDelimiter)
       line = record;
     else
       appendWithCommas(line, record, delimiter, header_.fields);

@@ -6,21 +6,6 @@
 namespace vortan {
 namespace {
 
-// The end of the value that begins at `begin`: its comma, or the end of the line.
-std::size_t valueEnd(std::string_view line, std::size_t begin, bool& hasQuotes) {
-  hasQuotes = false;
-  bool quoted = false;
-  for (std::size_t i = begin; i < line.size(); ++i) {
-    if (line[i] == '"') {
-      quoted = !quoted;
-      hasQuotes = true;
-    } else if (line[i] == ',' && !quoted) {
-      return i;
-    }
-  }
-  return line.size();
-}
-
 bool isQuoted(std::string_view text) {
   return text.size() >= 2 && text.front() == '"' && text.back() == '"';
 }
@@ -35,17 +20,25 @@ void appendQuoted(std::string& line, std::string_view text) {
   line.append(text) += '"';
 }
 
+std::size_t recordValueEnd(std::string_view line, std::size_t begin, char delimiter) {
+  while (begin < line.size() && line[begin] == ' ') ++begin;
+  bool quoted = false;
+  const bool mayBeQuoted = begin < line.size() && line[begin] == '"';
+  for (; begin < line.size() && (quoted || line[begin] != delimiter); ++begin)
+    if (mayBeQuoted && line[begin] == '"') quoted = !quoted;
+  return begin;
+}
+
 const std::vector<RecordSplitter::Value>& RecordSplitter::split(std::string_view line,
                                                                 std::size_t count) {
   values_.clear();
   unescaped_.clear();
   unescaped_.reserve(line.size());  // so that the values that lie in it don't move
   std::size_t begin = 0;
-  bool hasQuotes = false;
   do {
-    const std::size_t end = valueEnd(line, begin, hasQuotes);
+    const std::size_t end = recordValueEnd(line, begin);
     const std::string_view text = strTrim(line.substr(begin, end - begin));
-    values_.push_back(hasQuotes && isQuoted(text) ? unquoted(text) : Value{text, false});
+    values_.push_back(isQuoted(text) ? unquoted(text) : Value{text, false});
     begin = end + 1;
   } while (begin <= line.size());
   if (values_.size() < count) splitFreely(line, count);

@@ -11,6 +11,10 @@ namespace vortan {
 
 void appendQuoted(std::string& line, std::string_view text);
 
+// Where the value that begins at `begin` ends: at its delimiter, or with the line. Quotes inside an
+// unquoted text are ordinary characters.
+std::size_t recordValueEnd(std::string_view line, std::size_t begin, char delimiter = ',');
+
 // Splits lines into their values. Keep one for a whole layer: its memory is reused.
 class RecordSplitter {
  public:
