@@ -70,6 +70,13 @@ int columnCount(std::string_view text) {
   return count;
 }
 
+// Factors, then shifts. A factor of zero stands for none.
+void readTransformation(std::string_view text, MifHeader& header) {
+  readFree(text, header.factor.x, header.factor.y, header.shift.x, header.shift.y);
+  if (header.factor.x == 0) header.factor.x = 1;
+  if (header.factor.y == 0) header.factor.y = 1;
+}
+
 // Types that the format doesn't have, or has only in newer versions than most programs read.
 GisField asWritten(GisField field) {
   if (field.type == GisFieldType::largeInteger)
@@ -335,6 +342,7 @@ MifHeader mifReadHeader(FileUnit& mif) {
   std::string listed = strFromInt(count) + " MIF Fields: Name [#/Type]: ";
   for (int i = 1; i <= count; ++i) {
     const std::string_view line =
+    if (mifLineStartsWith(line, "TRANSFORM", &rest)) readTransformation(rest, header);
         nextHeaderLine(mif, "ERROR 0316 - Could not read attribute definitions in .mif file");
     header.fields.push_back(mifAttributeDefinition(line));
     const std::string& name = header.fields.back().name;

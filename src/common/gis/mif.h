@@ -40,6 +40,7 @@ std::string mifFindCoordSysLine(FileUnit& mif);
 struct MifHeader {
   char delimiter = '\t';
   std::string coordSys;
+  Point factor{1, 1}, shift{0, 0};  // that the file's coordinates still need
   std::vector<GisField> fields;
 };
 // Leaves the unit behind the "Data" line.

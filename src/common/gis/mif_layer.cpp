@@ -72,6 +72,10 @@ class MifInput : public LayerBackend {
 
   bool nextObject(GIS_OBJECT_TYPE& object) override {
     if (!mifNextObject(fileUnit(mif_), object)) return false;
+    if (header_.factor != Point{1, 1} || header_.shift != Point{0, 0}) {
+      for (Point& point : object.points) point = transformed(point);
+      object.centre = transformed(object.centre);
+    }
     kind_ = object.kind;
     ++objects_;
     return true;
@@ -105,6 +109,11 @@ class MifInput : public LayerBackend {
   }
 
  private:
+  Point transformed(Point point) const {
+    return {point.x * header_.factor.x + header_.shift.x,
+            point.y * header_.factor.y + header_.shift.y};
+  }
+
   int mif_ = 0, mid_ = 0;
   std::int64_t dataStart_ = 0;
   std::int64_t objects_ = 0, records_ = 0;  // read so far

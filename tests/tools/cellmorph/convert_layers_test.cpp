@@ -142,6 +142,8 @@ TEST(ConvertLayers, ReadsWhatOtherProgramsWrite) {
       {"tab", "Delimiter \"\t\"\n", "7\ta;b\t1.5\n"},
       {"tab is the default", "", "7\t\"a;b\"\t1.5\n"},
       {"commas without a Delimiter line", "", "7,\"a;b\",1.5\n"},
+      {"coordinates to be transformed", "Delimiter \",\"\nTransform 0,0.5,0,1\n",
+       "7,\"a;b\",1.5\n"},
       {"CR LF", "Delimiter \",\"\r\n", "7,\"a;b\",1.5\r\n"},
   };
   for (const auto& row : cases) {
