@@ -269,13 +269,18 @@ void appendParts(std::string& text, std::string_view keyword, const GIS_OBJECT_T
     appendPart(text, " ", object, part, exact);
 }
 
-void appendText(std::string& text, const GIS_OBJECT_TYPE& object) {
+void appendText(std::string& text, const GIS_OBJECT_TYPE& object, bool exact) {
   text += "Text\n";
   appendQuoted(text, object.text);
   text += "\n    ";
   for (const std::size_t corner : {1u, 2u}) {
-    appendFixed(text, object.points.at(corner).x, 16, 3);
-    appendFixed(text, object.points.at(corner).y, 16, 3);
+    const Point point = object.points.at(corner);
+    if (exact) {
+      appendPoint(text, point, exact);
+    } else {
+      appendFixed(text, point.x, 16, 3);
+      appendFixed(text, point.y, 16, 3);
+    }
   }
   text += '\n';
 }
@@ -337,12 +342,12 @@ MifHeader mifReadHeader(FileUnit& mif) {
       if (quote != std::string_view::npos && quote + 1 < rest.size())
         header.delimiter = rest[quote + 1];
     }
+    if (mifLineStartsWith(line, "TRANSFORM", &rest)) readTransformation(rest, header);
   }
   const int count = columnCount(rest);
   std::string listed = strFromInt(count) + " MIF Fields: Name [#/Type]: ";
   for (int i = 1; i <= count; ++i) {
     const std::string_view line =
-    if (mifLineStartsWith(line, "TRANSFORM", &rest)) readTransformation(rest, header);
         nextHeaderLine(mif, "ERROR 0316 - Could not read attribute definitions in .mif file");
     header.fields.push_back(mifAttributeDefinition(line));
     const std::string& name = header.fields.back().name;
@@ -454,7 +459,7 @@ void mifAppendObject(std::string& text, const GIS_OBJECT_TYPE& object, bool exac
     case GisKind::region:
       return appendParts(text, "Region ", object, exact);
     case GisKind::text:
-      return appendText(text, object);
+      return appendText(text, object, exact);
     default:
       endRunWithMessage(
           joined("ERROR 0350 - Trying to write a MIF object that is not yet supported.  Please "
