@@ -240,8 +240,10 @@ bool gisReadRecord(int gisID, std::string& line) {
   LayerSlot& slot = slotOf(gisID, "gisReadRecord");
   line.clear();
   if (!slot.backend->readRecord(line)) return false;
-  for (std::size_t i = line.find('\n'); i != std::string::npos; i = line.find('\n', i + 1))
-    line[i] = ' ';
+  // Texts of tables may hold line ends, which would cut the record in a text file.
+  for (const char lineEnd : {'\n', '\r'})
+    for (std::size_t i = line.find(lineEnd); i != std::string::npos; i = line.find(lineEnd, i + 1))
+      line[i] = ' ';
   return true;
 }
 
