@@ -7,6 +7,7 @@
 
 #include "common/files/run.h"
 #include "common/gis/backend.h"
+#include "common/gis/code_page.h"
 #include "common/gis/exits.h"
 #include "common/gis/projection.h"
 #include "common/gis/record.h"
@@ -92,8 +93,9 @@ GisField asWritten(GisField field) {
 
 std::string definitionLine(const GisField& given) {
   const GisField field = asWritten(given);
-  std::string line =
-      joined("  ", strBlanksToUnderscores(strTrim(field.name)), " ", gisFieldTypeName(field.type));
+  std::string name = strBlanksToUnderscores(strTrim(field.name));
+  utf8ToWindowsLatin1(name);
+  std::string line = joined("  ", name, " ", gisFieldTypeName(field.type));
   const bool hasWidth = field.type == GisFieldType::character ||
                         field.type == GisFieldType::integer || field.type == GisFieldType::decimal;
   if (field.width < 1 || !hasWidth) return line;
@@ -313,6 +315,7 @@ GisField mifAttributeDefinition(std::string_view line) {
   line = withoutIndent(line);
   const std::size_t nameEnd = std::min(line.find_first_of(" \t"), line.size());
   GisField field{std::string(line.substr(0, nameEnd))};
+  windowsLatin1ToUtf8(field.name);
   const std::string type(strTrim(strTabsToBlanks(line.substr(nameEnd))));
   const std::size_t bracket = std::min(type.find('('), type.size());
   const std::string_view typeName = strTrim(std::string_view(type).substr(0, bracket));
@@ -350,9 +353,10 @@ MifHeader mifReadHeader(FileUnit& mif) {
     const std::string_view line =
         nextHeaderLine(mif, "ERROR 0316 - Could not read attribute definitions in .mif file");
     header.fields.push_back(mifAttributeDefinition(line));
-    const std::string& name = header.fields.back().name;
-    const std::string_view type = strTrim(withoutIndent(line).substr(name.size()));
-    listed += joined(name, " [", strFromInt(i), "/", type, "]  ");
+    const std::string_view definition = withoutIndent(line);
+    const std::size_t nameEnd = std::min(definition.find_first_of(" \t"), definition.size());
+    listed += joined(header.fields.back().name, " [", strFromInt(i), "/",
+                     strTrim(definition.substr(nameEnd)), "]  ");
   }
   gisEcho(listed);
   while (!mifLineStartsWith(

@@ -94,6 +94,15 @@ TEST(ConvertLayers, AttributesKeepTheirValuesAndTypes) {
             std::string::npos);
 }
 
+TEST(ConvertLayers, ColumnNamesKeepTheirLetters) {
+  const TemporaryFolder folder;
+  writeMapInfoLayer(folder, "a", {"H\xF6he Float"}, {{"Point 1 2", "1.5"}});
+  convert(folder, "a.mif", "b.gpkg");
+  convert(folder, "b.gpkg >> b_P", "c.mif");
+  EXPECT_EQ(fieldsOf(folder.path("b.gpkg")), "Höhe Real");
+  EXPECT_NE(folder.read("c.mif").find("H\xF6he Float"), std::string::npos);
+}
+
 TEST(ConvertLayers, TheProjectionGoesAlong) {
   const struct {
     const char* coordSys;
