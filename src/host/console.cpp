@@ -1,5 +1,8 @@
 #include "host/console.h"
 
+#include <fcntl.h>
+#include <unistd.h>
+
 #include <cerrno>
 #include <cstdio>
 #include <cstring>
@@ -15,6 +18,14 @@ void note(bool written) {
 }
 
 }  // namespace
+
+void openClosedStreams() {
+  int lowestFree;
+  do {
+    lowestFree = open("/dev/null", O_RDWR);
+  } while (lowestFree >= 0 && lowestFree <= STDERR_FILENO);
+  close(lowestFree);
+}
 
 void consoleWrite(std::string_view text) {
   note(std::fwrite(text.data(), 1, text.size(), stdout) == text.size());

@@ -7,6 +7,10 @@
 
 namespace vortan {
 
+// Standard streams that the caller has closed (`>&-`) lead nowhere from now on. Otherwise the next
+// file to be opened would take their place, and the console's text.
+void openClosedStreams();
+
 void consoleWrite(std::string_view text);
 // Shows what was written so far. Needed only before long work on an unfinished line.
 void consoleFlush();

@@ -48,6 +48,7 @@ const std::string& programPath() { return startedAs; }
 
 int runProgram(int argc, char** argv, void (*run)(const Arguments& arguments)) {
   startedAs = argc > 0 ? argv[0] : "";
+  openClosedStreams();
   watchSignals();
   ENTEX_INIT(1000);
   ENTEX_INSTALL_EXIT_ROUTINE(gisExits);

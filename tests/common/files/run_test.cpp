@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 #include <signal.h>
 
+#include <cstdlib>
+
 #include "common/files/registry.h"
 #include "common/files/session.h"
 #include "common/gis/exits.h"
@@ -93,6 +95,10 @@ TEST(Run, LeavesNothingBehindWhenInterrupted) {
   });
   EXPECT_EQ(run.status, 128 + SIGTERM);
   EXPECT_EQ(folder.names(), std::vector<std::string>{"a.csv"});
+}
+
+TEST(Run, NeedsNoConsole) {
+  EXPECT_EQ(std::system("'" PROGRAM_FOLDER "cellmorph' <&- >&- 2>&-"), 0);
 }
 
 TEST(Run, StaysAliveInsideAnotherProgram) {
