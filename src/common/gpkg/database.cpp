@@ -15,6 +15,7 @@
 #include "common/text/conversion.h"
 #include "common/text/text.h"
 #include "host/console.h"
+#include "host/file.h"
 
 namespace vortan {
 namespace {
@@ -247,7 +248,16 @@ void gpkgReport(std::string_view text, const SqliteError& error, std::string_vie
 
 GPKG_DATABASE_TYPE::GPKG_DATABASE_TYPE(std::string fileName, Access access)
     : fileName_(std::move(fileName)), existed_(fs::exists(fileName_)) {
+  if (!existed_) {
+    removeWhenInterrupted(fileName_);
+    removeWhenInterrupted(fileName_ + "-journal");
+  }
   open(access);
+}
+
+void GPKG_DATABASE_TYPE::keep() {
+  keepWhenInterrupted(fileName_);
+  keepWhenInterrupted(fileName_ + "-journal");
 }
 
 void GPKG_DATABASE_TYPE::open(Access access) {
@@ -265,6 +275,7 @@ GPKG_DATABASE_TYPE::~GPKG_DATABASE_TYPE() {
   } catch (const SqliteError&) {
   }
   connection_ = {};
+  keep();
   std::error_code error;
   if (!existed_ && fs::file_size(fileName_, error) == 0) fs::remove(fileName_, error);
 }
@@ -277,6 +288,7 @@ bool GPKG_DATABASE_TYPE::isRead(std::string_view table) const {
 
 void GPKG_DATABASE_TYPE::commit() {
   SQLITEOPENWITHRETRY("Write SQLITE Database", [&] { connection_.commit(); }).run();
+  keep();
   wasChanged_ = true;
 }
 

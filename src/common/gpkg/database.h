@@ -38,6 +38,7 @@ class GPKG_DATABASE_TYPE {
   friend std::shared_ptr<GPKG_DATABASE_TYPE> gpkgOpenDatabase(const std::string&,
                                                               SQLITE_DATABASE::Access);
   void open(SQLITE_DATABASE::Access access);
+  void keep();  // a new file, which until its first commit vanishes when the run is interrupted
 
   std::string fileName_;
   bool existed_;

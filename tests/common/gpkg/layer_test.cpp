@@ -319,6 +319,17 @@ TEST(GeoPackageLayer, FullDiskChangesNothing) {
   EXPECT_EQ(folder.names(), (std::vector<std::string>{"in.gpkg", "out.gpkg"}));
 }
 
+TEST(GeoPackageLayer, LeavesNothingNewWhenInterrupted) {
+  const TemporaryFolder folder;
+  const auto result = test::session(folder, [] {
+    int output = gisOpenLayer("new.gpkg >> out", GisMode::output, "P");
+    gisWriteHeader(output, {});
+    std::raise(SIGINT);
+  });
+  EXPECT_EQ(result.status, 128 + SIGINT);
+  EXPECT_EQ(folder.names(), std::vector<std::string>{});
+}
+
 // The rows are worth more than the index, but a script must learn of it.
 TEST(GeoPackageLayer, KeepsRowsWhoseIndexFails) {
   const TemporaryFolder folder;
