@@ -13,9 +13,9 @@ constexpr double defaultNoData = -999.0;
 
 }  // namespace
 
-void settleNoData(Grid& grid) {
+double usualNoData(const GridHeader& grid) {
   const bool usual = std::isfinite(grid.noDataValue()) && grid.noData <= largestUsualNoData;
-  settleNoData(grid, usual ? grid.noData : defaultNoData);
+  return usual ? grid.noData : defaultNoData;
 }
 
 void settleNoData(Grid& grid, double noData) {

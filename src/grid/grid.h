@@ -50,9 +50,10 @@ struct Grid : GridHeader {
   std::size_t width() const { return static_cast<std::size_t>(columns); }
 };
 
-// Gives the grid one no-data value that can be compared and written: the given one, or its own when
-// that is a usual number, else -999. Cells that gridIsNoDataValue takes for empty hold it then.
-void settleNoData(Grid& grid);
+// A no-data value that can be compared and written: the grid's own when it is a usual number, else
+// -999.
+double usualNoData(const GridHeader& grid);
+// Gives the grid this no-data value. Cells that gridIsNoDataValue takes for empty hold it then.
 void settleNoData(Grid& grid, double noData);
 
 // Which cell belongs to a point? Two rules are in use. Both may give a cell outside the grid, which

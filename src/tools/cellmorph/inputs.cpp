@@ -15,7 +15,7 @@ namespace {
 constexpr double matchTolerance = 0.01F;
 
 void checkNoData(const Grid& first, const Grid& grid) {
-  if (std::abs(first.noDataValue() - grid.noDataValue()) <= 0.01F) return;
+  if (std::abs(first.noDataValue() - static_cast<float>(usualNoData(grid))) <= 0.01F) return;
   endRunWithMessage(joined("ERROR - \"NODATA_value\" data does not match for grid ", first.name,
                            " and ", grid.name));
 }
@@ -36,11 +36,7 @@ Grid readGrid(const std::string& name, const ReadSteps& steps) {
     printLine("\n", steps.announcement, steps.announcement.ends_with(": ") ? name : "");
   gridReadAsArray(id, grid.values);
   gridCloseLayer(id);
-  if (steps.matching) {
-    settleNoData(grid, steps.matching->noData);
-  } else {
-    settleNoData(grid);
-  }
+  settleNoData(grid, steps.matching ? steps.matching->noData : usualNoData(grid));
   return grid;
 }
 

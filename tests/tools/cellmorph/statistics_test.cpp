@@ -80,6 +80,16 @@ TEST(StatisticsFiles, AreNamedAfterTheFirstGrid) {
             "\"Value in Grid\",\"Source Grid File\"\n1,a.asc\n2,b.asc\n");
 }
 
+TEST(StatisticsOfForeignGrids, TakeNoDataThatIsNoUsualNumber) {
+  for (const std::string noData : {"nan", "3.4028234663852886e+38"}) {
+    const TemporaryFolder folder;
+    std::string text = grid(2, 1, "1 " + noData + "\n");
+    folder.write("a.asc", text.replace(text.find("-999"), 4, noData));
+    EXPECT_EQ(runIn(folder, "cellmorph", {"-b", "-statMax", "a.asc", "a.asc"}).status, 0);
+    EXPECT_EQ(asciiCells(folder.read("a_Max_Val.asc")), "1.000 -999.0") << noData;
+  }
+}
+
 TEST(StatisticsErrors, EndTheRunBeforeAnythingIsWritten) {
   const TemporaryFolder folder;
   folder.write("a.asc", grid(1, 1, "1\n"));
