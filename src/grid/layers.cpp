@@ -136,8 +136,6 @@ void gridCloseAll() {
   }
 }
 
-int gridGetFormat(int id) { return layer(id, "gridGetFormat").format->code; }
-
 GridHeader gridReadHeader(int id, int band) {
   Layer& from = layer(id, "gridReadHeader");
   from.header = from.backend->readHeader(band);

@@ -27,7 +27,6 @@ std::string gridFileName(std::string_view name, int format);
 int gridOpenLayer(std::string_view name, GridMode mode, int format = GRID_FORMAT_UNKNOWN);
 void gridCloseLayer(int& id);
 void gridCloseAll();
-int gridGetFormat(int id);
 
 GridHeader gridReadHeader(int id, int band = 1);
 void gridReadAsArray(int id, std::span<float> values);

@@ -10,6 +10,7 @@
 #include "common/text/text.h"
 #include "grid/formats.h"
 #include "grid/layers.h"
+#include "grid/progress.h"
 #include "host/console.h"
 #include "tools/cellmorph/cells.h"
 #include "tools/cellmorph/classes.h"
@@ -26,23 +27,22 @@ void writeHeaderLine(FileUnit& file, std::string_view key, std::int64_t number) 
   file.writeLine(line);
 }
 
-// As many decimals as the number needs.
-void writeHeaderLine(FileUnit& file, std::string_view key, double number, int width,
-                     int leastDecimals) {
-  const std::string text = strFromDouble(number);
-  const int needed = static_cast<int>(text.size() - text.find('.')) - 1;
+void writeHeaderLine(FileUnit& file, std::string_view key, double number, int width, int decimals) {
   std::string line(key);
-  appendFixed(line, number, width, std::max(needed, leastDecimals));
+  appendFixed(line, number, width, decimals);
   file.writeLine(line);
 }
 
 void write_asc_header(FileUnit& file, std::string_view name, const GridHeader& header) {
   printLine("\nWriting Header for: ", name);
+  // As many decimals as the cell size needs.
+  const std::string size = strFromDouble(header.dx);
+  const int decimals = static_cast<int>(size.size() - size.find('.')) - 1;
   writeHeaderLine(file, "ncols", header.columns);
   writeHeaderLine(file, "nrows", header.rows);
-  writeHeaderLine(file, "xllcorner", header.xll, 16, 3);
-  writeHeaderLine(file, "yllcorner", header.yll, 16, 3);
-  writeHeaderLine(file, "cellsize", header.dx, 8, 2);
+  writeHeaderLine(file, "xllcorner", header.xll, 16, std::max(decimals, 3));
+  writeHeaderLine(file, "yllcorner", header.yll, 16, std::max(decimals, 3));
+  writeHeaderLine(file, "cellsize", header.dx, 8, std::max(decimals, 2));
 }
 
 void writeClassLine(FileUnit& file, std::size_t number, std::string_view name,
@@ -89,6 +89,8 @@ void writeClassifiedAsc(const Settings& settings, const GridOutputs& outputs, co
   write_asc_header(fileUnit(unit), name, grid);
   writeClassTable(fileUnit(unit), classes, settings.colours);
   printMemory(grid, "conversion to integer grid");
+  printRowProgress(grid.rows, 0, 100);
+  endRows(grid.rows);
   writeClassNumbers(fileUnit(unit), grid);
   ENTEX_CLOSE_UNIT(unit);
 }
