@@ -176,7 +176,10 @@ std::string pathUpLevels(std::string_view path, int levels) {
 
 std::string pathCanonical(std::string_view path) {
   std::error_code failure;
-  return fs::weakly_canonical(fs::absolute(path, failure), failure).string();
+  const fs::path full = fs::absolute(path, failure);
+  const fs::path canonical = fs::weakly_canonical(full, failure);
+  // A folder that may not be searched keeps its links to itself.
+  return (failure ? full.lexically_normal() : canonical).string();
 }
 
 bool pathSame(std::string_view a, std::string_view b) {

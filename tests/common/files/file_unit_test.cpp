@@ -160,6 +160,10 @@ TEST(OutputFile, SecondOutputOfARunGetsItsOwnName) {
   EXPECT_EQ(claimOutputName(folder.path("a.asc")), folder.path("a.asc"));
   EXPECT_EQ(claimOutputName(folder.path("./a.asc")), folder.path("./a_2.asc"));
   EXPECT_EQ(claimOutputName(folder.path("a.asc")), folder.path("a_3.asc"));
+  // Names differ also in a folder that can't be searched.
+  std::filesystem::create_directory_symlink("loop", folder.path("loop"));
+  for (const std::string name : {"loop/a.asc", "loop/b.asc"})
+    EXPECT_EQ(claimOutputName(folder.path(name)), folder.path(name));
 }
 
 }  // namespace vortan::test
