@@ -286,6 +286,17 @@ bool GPKG_DATABASE_TYPE::isRead(std::string_view table) const {
   });
 }
 
+void GPKG_DATABASE_TYPE::checkInputs() const {
+  for (const GPKG_TABLE* table : tables_) {
+    if (table->mode != GisMode::input) continue;
+    try {
+      SQLITE_STATEMENT(connection_, "SELECT 1 FROM " + sqliteName(table->name));
+    } catch (const SqliteError&) {
+      throw SqliteError{false, table->name + " is being read and shows its features", {}};
+    }
+  }
+}
+
 void GPKG_DATABASE_TYPE::commit() {
   SQLITEOPENWITHRETRY("Write SQLITE Database", [&] { connection_.commit(); }).run();
   keep();

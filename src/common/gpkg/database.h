@@ -29,6 +29,8 @@ class GPKG_DATABASE_TYPE {
   const std::string& fileName() const { return fileName_; }
   const SQLITE_DATABASE& connection() const { return connection_; }
   bool isRead(std::string_view table) const;  // by an input that is open
+  // After a table was removed: throws SqliteError when an input is a view of it.
+  void checkInputs() const;
   // Keeps what was written so far; waits while another program reads the file.
   void commit();
 

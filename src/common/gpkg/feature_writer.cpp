@@ -60,7 +60,10 @@ void FEATURE_WRITER::createTable(const GisHeader& header) {
   const SQLITE_DATABASE& connection = table_->connection();
   for (const GisField& field : header.fields) fields_.push_back(gpkgStoredField(field));
   buffers_.resize(fields_.size());
-  run("ERROR 0636- Deleting Table ", [&] { gpkgRemoveTable(connection, table_->name); });
+  run("ERROR 0636- Deleting Table ", [&] {
+    gpkgRemoveTable(connection, table_->name);
+    table_->database->checkInputs();
+  });
   run("ERROR 0636 - Creating Table ", [&] {
     declaration_ = sqliteCreateTable(table_->name, columns());
     connection.execute(declaration_);
