@@ -9,6 +9,8 @@
 namespace vortan {
 namespace {
 
+constexpr int patience = 5000;  // milliseconds: most programs hold a file for a moment only
+
 [[noreturn]] void fail(sqlite3* connection, std::string_view sql = {}) {
   const int code = sqlite3_errcode(connection) & 0xff;
   throw SqliteError{code == SQLITE_BUSY || code == SQLITE_LOCKED, sqlite3_errmsg(connection),
@@ -155,7 +157,6 @@ void SQLITE_DATABASE::open(const std::string& name, int flags) {
       sqlite3_open_v2(name.c_str(), &connection, flags | SQLITE_OPEN_NOMUTEX, nullptr);
   connection_.reset(connection);
   if (result != SQLITE_OK) fail(connection);
-  constexpr int patience = 5000;  // milliseconds: most programs hold a file for a moment only
   sqlite3_busy_timeout(connection, patience);
 }
 
@@ -186,14 +187,24 @@ void SQLITE_DATABASE::openForUpdate(const std::string& fileName) {
 bool SQLITE_DATABASE::inTransaction() const { return !sqlite3_get_autocommit(connection()); }
 
 void SQLITE_DATABASE::begin() const {
-  if (!inTransaction()) execute("BEGIN IMMEDIATE");
+  if (inTransaction()) return;
+  execute("BEGIN IMMEDIATE");
+  // A page that the cache has no room for is written early, unless another program reads the file.
+  // Waiting for it at every such page would take hours.
+  sqlite3_busy_timeout(connection(), 0);
 }
 
 void SQLITE_DATABASE::commit() const {
-  if (inTransaction()) execute("COMMIT");
+  if (!inTransaction()) return;
+  int isGone = 0;
+  sqlite3_file_control(connection(), "main", SQLITE_FCNTL_HAS_MOVED, &isGone);
+  if (isGone) throw SqliteError{false, "the file was removed or replaced while it was written", {}};
+  sqlite3_busy_timeout(connection(), patience);
+  execute("COMMIT");
 }
 
 void SQLITE_DATABASE::rollBack() const {
+  sqlite3_busy_timeout(connection(), patience);
   if (inTransaction()) execute("ROLLBACK");
   // After a full disk the library itself has ended the transaction, but restores the file only when
   // it is read again.

@@ -5,9 +5,11 @@
 #include <gtest/gtest.h>
 #include <ogrsf_frmts.h>
 #include <sys/resource.h>
+#include <unistd.h>
 
 #include <csignal>
 #include <cstdio>
+#include <filesystem>
 #include <functional>
 #include <memory>
 #include <random>
@@ -248,6 +250,11 @@ TEST(GeoPackageLayer, FailedRunsChangeNothing) {
   ASSERT_EQ(convert(folder, "in.gpkg", "in.shp").status, 0);
   folder.write("in_R.shp", folder.read("in_R.shp").substr(0, 300));
   ASSERT_EQ(convert(folder, "in.gpkg", "out.gpkg").status, 0);
+  for (const char* sql :
+       {"CREATE VIEW large AS SELECT * FROM out_R WHERE Depth > 0",
+        "INSERT INTO gpkg_contents (table_name, data_type) VALUES ('large', 'features')",
+        "INSERT INTO gpkg_geometry_columns VALUES ('large', 'geom', 'GEOMETRY', 28355, 0, 0)"})
+    SQLITE_DATABASE(folder.path("out.gpkg"), SQLITE_DATABASE::Access::update).execute(sql);
   const std::string before = folder.read("out.gpkg");
   const std::vector<std::string> names = folder.names();
 
@@ -256,6 +263,9 @@ TEST(GeoPackageLayer, FailedRunsChangeNothing) {
   const auto same = convert(folder, "out.gpkg >> out_R", "out.gpkg");
   EXPECT_NE(same.status, 0);
   EXPECT_TRUE(same.printed("ERROR 0636 - out_R is being read and can't be replaced"));
+  const auto view = convert(folder, "out.gpkg >> large", "out.gpkg");
+  EXPECT_NE(view.status, 0);
+  EXPECT_TRUE(view.printed("large is being read and shows its features"));
   EXPECT_EQ(folder.names(), names);
   EXPECT_TRUE(folder.read("out.gpkg") == before);
 }
@@ -328,6 +338,36 @@ TEST(GeoPackageLayer, LeavesNothingNewWhenInterrupted) {
   });
   EXPECT_EQ(result.status, 128 + SIGINT);
   EXPECT_EQ(folder.names(), std::vector<std::string>{});
+}
+
+TEST(GeoPackageLayer, OthersMayHoldOrRemoveTheFile) {
+  const TemporaryFolder folder;
+  createLayer(folder.path("in.gpkg"), "in", wkbUnknown, regions);
+  const auto write = [](const std::function<void()>& whileOpen) {
+    int output = gisOpenLayer("in.gpkg >> out", GisMode::output, "P");
+    gisWriteHeader(output, {});
+    GIS_OBJECT_TYPE point;
+    point.kind = GisKind::point;
+    point.points = {{1, 2}};
+    for (int i = 0; i < 60'000; ++i) gisWriteObject(output, point);
+    whileOpen();
+    gisCloseLayer(output);
+  };
+  // Only the end of the writing waits for a reader.
+  const auto held = test::session(folder, [&] {
+    const SQLITE_DATABASE reader("in.gpkg", SQLITE_DATABASE::Access::read);
+    SQLITE_STATEMENT rows(reader, "SELECT * FROM \"in\"");
+    rows.step();
+    alarm(4);
+    write([&] { rows.reset(); });
+  });
+  EXPECT_EQ(held.status, 0) << held.errors;
+  EXPECT_EQ(complaints(folder.path("in.gpkg")), "");
+
+  const auto removed =
+      test::session(folder, [&] { write([] { std::filesystem::remove("in.gpkg"); }); });
+  EXPECT_EQ(removed.status, 1);
+  EXPECT_TRUE(removed.printed("the file was removed or replaced while it was written"));
 }
 
 // The rows are worth more than the index, but a script must learn of it.
