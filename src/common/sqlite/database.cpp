@@ -164,8 +164,14 @@ void SQLITE_DATABASE::openForReading(const std::string& fileName) {
   open(fileName, SQLITE_OPEN_READONLY);
   std::error_code ignored;
   if (usesLog(connection()) && !std::filesystem::exists(fileName + "-wal", ignored)) {
-    // Nobody writes to it. Opened like this it leaves no log files behind and needs no permission
-    // to create them.
+    // Reading needs log files, too, and only a connection that may write removes them at the end.
+    open(fileName, SQLITE_OPEN_READWRITE);
+    try {
+      if (!sqlite3_db_readonly(connection(), "main")) return execute("PRAGMA schema_version");
+    } catch (const SqliteError& error) {
+      if (error.isBusy) throw;
+    }
+    // Without leave to create them the file can only be read as one that nobody changes.
     open(fileAddress(fileName, "?immutable=1"), SQLITE_OPEN_READONLY | SQLITE_OPEN_URI);
   }
   try {
@@ -180,6 +186,8 @@ void SQLITE_DATABASE::openForReading(const std::string& fileName) {
 
 void SQLITE_DATABASE::openForUpdate(const std::string& fileName) {
   open(fileName, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE);
+  if (sqlite3_db_readonly(connection(), "main"))
+    throw SqliteError{false, "attempt to write a readonly database", {}};
   // A new file needs no more protection against a power cut than any other output.
   if (queryInteger("PRAGMA page_count") == 0) execute("PRAGMA synchronous = OFF");
 }
