@@ -142,6 +142,7 @@ bool FEATURE_WRITER::buildIndex() {
     connection.execute("RELEASE spatial_index");
     return true;
   } catch (const SqliteError& error) {
+    if (!connection.inTransaction()) throw;  // a full disk: nothing is left of the table
     gpkgReport(joined("ERROR 0667 - writing bulk RTree for ", table_->title(), " - "), error);
     connection.execute("ROLLBACK TO spatial_index");
     connection.execute("RELEASE spatial_index");
