@@ -231,7 +231,10 @@ std::unique_ptr<GPKG_TABLE> openOutput(const GPKG_REFERENCE& reference, GPKG_KIN
   const bool isReady =
       succeeds(joined("ERROR 0636 - creating custom geopackage functions for spatial indexing: ",
                       file, " - "),
-               [&] { sqliteRegisterGpkgFunctions(connection); }) &&
+               [&] {
+                 connection.stopQueries();
+                 sqliteRegisterGpkgFunctions(connection);
+               }) &&
       succeeds("ERROR 0636 - creating default geopackage tables: ",
                [&] { createDefaultTables(connection); }) &&
       succeeds("ERROR 0636 - creating default geopackage table values: ",

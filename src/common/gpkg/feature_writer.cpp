@@ -102,7 +102,7 @@ void FEATURE_WRITER::insert(const Geometry& geometry, std::string_view line) {
   std::string converted;
   if (!isUtf8(line)) line = converted = strLatin1ToUtf8(line);
   run("ERROR 0636 - writing attributes to geopackage: ", [&] {
-    if (isFinished_) gpkgDropSpatialIndexTriggers(*table_);
+    if (isFinished_) gpkgDropSpatialIndex(*table_);
     isFinished_ = false;
     insert_.bind(1, ++count_);
     if (geometry.blob.empty())
@@ -154,15 +154,20 @@ void FEATURE_WRITER::writeWaitingObjects() {
   while (paired_ < staged_) writeRecord({});
 }
 
-bool FEATURE_WRITER::finish() {
-  bool hasIndex = false;
+void FEATURE_WRITER::describe() {
   run("ERROR 0636 - completing table in geopackage: ", [&] {
     correctDeclaration();
     gpkgWriteGPKGContents(*table_, extent_);
     gpkgWriteGeometryColumns(*table_, gpkgTypeName(tableType()));
     gpkgWriteOgrContents(*table_, count_);
-    hasIndex = buildIndex();
   });
+}
+
+bool FEATURE_WRITER::finish() {
+  if (isFinished_) return true;
+  describe();
+  bool hasIndex = false;
+  run("ERROR 0636 - completing table in geopackage: ", [&] { hasIndex = buildIndex(); });
   run("ERROR 0362 - Creating spatial index triggers: ",
       [&] { gpkgCreateSpatialIndexTriggers(*table_, hasIndex); });
   isFinished_ = true;

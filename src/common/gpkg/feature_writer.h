@@ -27,7 +27,9 @@ class FEATURE_WRITER {
   void writeObject(const GIS_OBJECT_TYPE& object);
   void writeRecord(std::string_view line);
   void writeWaitingObjects();  // without records: none will come
-  // Completes the table: its index and its entries in the file's other tables. More may follow.
+  // Brings the entries in the file's other tables up to date, so that the table can be read.
+  void describe();
+  // Completes the table with its index. More may follow.
   // False after a message: the index couldn't be built, and the table goes without.
   bool finish();
   void commit();

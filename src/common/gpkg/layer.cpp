@@ -82,6 +82,7 @@ class GeoPackageOutput : public LayerBackend {
     if (!good) gisExits();
   }
   void commit() {
+    for (FEATURE_WRITER& table : tables_) table.describe();
     if (!tables_.empty()) tables_.front().commit();
   }
   void close() override {

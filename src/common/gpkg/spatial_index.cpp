@@ -103,10 +103,15 @@ void gpkgCreateSpatialIndexTriggers(const GPKG_TABLE& table, bool hasIndex) {
           joined("CREATE TRIGGER IF NOT EXISTS '", trigger.name, "' ", trigger.body), table));
 }
 
-void gpkgDropSpatialIndexTriggers(const GPKG_TABLE& table) {
+void gpkgDropSpatialIndex(const GPKG_TABLE& table) {
+  const SQLITE_DATABASE& connection = table.connection();
+  connection.stopQueries();
   for (const Trigger& trigger : triggers)
-    table.connection().execute(
-        filledIn(joined("DROP TRIGGER IF EXISTS '", trigger.name, "'"), table));
+    connection.execute(filledIn(joined("DROP TRIGGER IF EXISTS '", trigger.name, "'"), table));
+  connection.execute(filledIn("DROP TABLE IF EXISTS '{I}'", table));
+  connection.execute(
+      "DELETE FROM gpkg_extensions WHERE table_name = ? AND extension_name = 'gpkg_rtree_index'",
+      table.name);
 }
 
 }  // namespace vortan

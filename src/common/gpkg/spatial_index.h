@@ -11,8 +11,8 @@ namespace vortan {
 void gpkgWriteSpatialIndex(const GPKG_TABLE& table, RTREE_BUILDER& boxes);
 
 // With the index, the triggers keep the count of features. While many rows are written, there must
-// be none.
+// be neither: programs would miss what an old index doesn't hold.
 void gpkgCreateSpatialIndexTriggers(const GPKG_TABLE& table, bool hasIndex);
-void gpkgDropSpatialIndexTriggers(const GPKG_TABLE& table);
+void gpkgDropSpatialIndex(const GPKG_TABLE& table);
 
 }  // namespace vortan

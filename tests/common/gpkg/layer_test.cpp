@@ -9,6 +9,7 @@
 
 #include <csignal>
 #include <cstdio>
+#include <cstdlib>
 #include <filesystem>
 #include <functional>
 #include <memory>
@@ -301,6 +302,42 @@ TEST(GeoPackageLayer, ObjectsMayGoAheadOfTheirRecords) {
   EXPECT_EQ(featuresOf(file, "out_P"),
             "one|POINT (1 0)\ntwo|POINT (2 0)\nthree|POINT (3 0)\nnone|none\n|POINT (3 0)\n");
   EXPECT_EQ(featuresOf(file, "out_L"), "none|none\n");
+  EXPECT_EQ(complaints(file), "");
+}
+
+// Layers of one file are read and written at once; a run that is killed leaves what it committed.
+TEST(GeoPackageLayer, IsWholeAfterEachCommit) {
+  const TemporaryFolder folder;
+  std::vector<Feature> points;
+  for (int i = 0; i < 200; ++i) points.push_back({0, "POINT (1 2)", "one", 1, i});
+  createLayer(folder.path("a.gpkg"), "in", wkbPoint, points);
+  const auto killed = test::session(folder, [] {
+    const int input = gisOpenLayer("a.gpkg >> in", GisMode::input);
+    const GisHeader header = gisReadHeader(input);
+    GIS_OBJECT_TYPE object;
+    std::string record;
+    int outputs[2] = {};
+    for (int count = 0; gisObjectType(input, object); ++count) {
+      gisReadRecord(input, record);
+      for (const int i : {0, 1}) {
+        if (count == 10 * i) {
+          outputs[i] = gisOpenLayer(i == 0 ? "a.gpkg >> x" : "a.gpkg >> y", GisMode::output, "P");
+          gisWriteHeader(outputs[i], header);
+        }
+        if (outputs[i] == 0) continue;
+        gisWriteObject(outputs[i], object);
+        gisWriteRecord(outputs[i], object, record);
+      }
+      if (count == 50) gisWriteSpatialIndexes();
+    }
+    for (const int output : outputs) gisCommitTransaction(output);
+    std::_Exit(7);
+  });
+  EXPECT_EQ(killed.status, 7) << killed.errors;
+  const std::string file = folder.path("a.gpkg");
+  const std::string all = featuresOf(file, "in");
+  EXPECT_EQ(featuresOf(file, "x_P"), all);
+  EXPECT_EQ(featuresOf(file, "y_P"), all.substr(all.find("one|1|10|")));
   EXPECT_EQ(complaints(file), "");
 }
 
