@@ -218,7 +218,7 @@ std::unique_ptr<GPKG_TABLE> openOutput(const GPKG_REFERENCE& reference, GPKG_KIN
   std::shared_ptr<GPKG_DATABASE_TYPE> database;
   if (!succeeds(joined("ERROR 0642 - opening geopackage database: ", file, " - "), [&] {
         database = gpkgOpenDatabase(file, Access::update);
-        database->connection().begin();
+        database->begin();
       }))
     return nullptr;
   const std::string name = claimTableName(file, reference.layer);
@@ -250,12 +250,19 @@ void gpkgReport(std::string_view text, const SqliteError& error, std::string_vie
 }
 
 GPKG_DATABASE_TYPE::GPKG_DATABASE_TYPE(std::string fileName, Access access)
-    : fileName_(std::move(fileName)), existed_(fs::exists(fileName_)) {
-  if (!existed_) {
-    removeWhenInterrupted(fileName_);
-    removeWhenInterrupted(fileName_ + "-journal");
-  }
+    : fileName_(std::move(fileName)) {
   open(access);
+}
+
+void GPKG_DATABASE_TYPE::begin() {
+  if (connection_.inTransaction()) return;
+  connection_.begin();
+  // Nobody else can write to the file now. As long as it is empty it belongs to this run alone.
+  std::error_code error;
+  isNew_ = fs::file_size(fileName_, error) == 0;
+  if (!isNew_) return;
+  removeWhenInterrupted(fileName_);
+  removeWhenInterrupted(fileName_ + "-journal");
 }
 
 void GPKG_DATABASE_TYPE::keep() {
@@ -280,7 +287,7 @@ GPKG_DATABASE_TYPE::~GPKG_DATABASE_TYPE() {
   connection_ = {};
   keep();
   std::error_code error;
-  if (!existed_ && fs::file_size(fileName_, error) == 0) fs::remove(fileName_, error);
+  if (isNew_ && fs::file_size(fileName_, error) == 0) fs::remove(fileName_, error);
 }
 
 bool GPKG_DATABASE_TYPE::isRead(std::string_view table) const {
@@ -342,7 +349,7 @@ std::string GPKG_TABLE::title() const { return joined(database->fileName(), " | 
 
 void gpkgCommit(const GPKG_TABLE& table) {
   table.database->commit();
-  table.connection().begin();
+  table.database->begin();
 }
 
 void gpkgCloseTable(GPKG_TABLE& table) {

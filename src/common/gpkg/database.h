@@ -31,6 +31,7 @@ class GPKG_DATABASE_TYPE {
   bool isRead(std::string_view table) const;  // by an input that is open
   // After a table was removed: throws SqliteError when an input is a view of it.
   void checkInputs() const;
+  void begin();  // nothing happens inside a transaction
   // Keeps what was written so far; waits while another program reads the file.
   void commit();
 
@@ -43,7 +44,7 @@ class GPKG_DATABASE_TYPE {
   void keep();  // a new file, which until its first commit vanishes when the run is interrupted
 
   std::string fileName_;
-  bool existed_;
+  bool isNew_ = false;
   bool wasChanged_ = false;
   SQLITE_DATABASE connection_;
   std::vector<const GPKG_TABLE*> tables_;
