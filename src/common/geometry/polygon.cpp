@@ -40,6 +40,23 @@ std::int64_t firstReached(const PolygonSide<double>& side, const Lattice& lattic
 }  // namespace
 
 template <typename Real>
+bool inside_or_on_polygon(PointOf<Real> p, const PolygonOf<Real>& polygon) {
+  for (std::size_t r = 0; r < polygon.ringCount(); ++r) {
+    const auto ring = polygon.ring(r);
+    for (std::size_t i = 1; i < ring.size(); ++i) {
+      const PointOf<Real> a = ring[i - 1], b = ring[i];
+      const float length = point_distance(a, b);
+      if (std::abs(triangle_cross(a, b, p)) < onLine && point_distance(a, p) <= length &&
+          point_distance(b, p) <= length)
+        return true;
+    }
+  }
+  return inside_polygon(p, polygon);
+}
+template bool inside_or_on_polygon(PointOf<float>, const PolygonOf<float>&);
+template bool inside_or_on_polygon(PointOf<double>, const PolygonOf<double>&);
+
+template <typename Real>
 bool inside_convex_polygon(PointOf<Real> p, std::span<const PointOf<Real>> ring) {
   float first = 0;
   for (std::size_t i = 1; i < ring.size(); ++i) {

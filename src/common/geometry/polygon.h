@@ -77,6 +77,10 @@ bool inside_polygon(PointOf<Real> p, const PolygonOf<Real>& polygon) {
   return inside;
 }
 
+// Every point on the boundary is inside as well.
+template <typename Real>
+bool inside_or_on_polygon(PointOf<Real> p, const PolygonOf<Real>& polygon);
+
 // Where the line through a and b, which isn't horizontal, has the height y.
 template <typename Real>
 Real crossingAt(PointOf<Real> a, PointOf<Real> b, Real y) {

@@ -1,10 +1,12 @@
 #include "common/geometry/polygon_cells.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <string_view>
 
 #include "common/files/run.h"
+#include "common/geometry/segments.h"
 #include "common/geometry/triangle.h"
 #include "host/console.h"
 
@@ -18,13 +20,14 @@ std::int64_t wholeCells(Real coordinate, Real size) {
   return static_cast<std::int64_t>(std::clamp(coordinate * (1 / size), -limit, limit));
 }
 
+// `below` widens the box by one cell downwards and to the left.
 template <typename Real>
-CellBox boxOf(const CellFrame<Real>& frame, const PolygonOf<Real>& polygon) {
+CellBox boxOf(const CellFrame<Real>& frame, const PolygonOf<Real>& polygon, int below) {
   if (polygon.points.empty()) return {};
   const auto [left, right] = std::ranges::minmax(polygon.points, {}, &PointOf<Real>::x);
   const auto [bottom, top] = std::ranges::minmax(polygon.points, {}, &PointOf<Real>::y);
   const auto first = [&](Real coordinate, Real size, std::int64_t margin) {
-    return std::max({wholeCells(coordinate, size), margin - 1, std::int64_t{0}});
+    return std::max({wholeCells(coordinate, size) - below, margin - 1, std::int64_t{0}});
   };
   const auto last = [&](Real coordinate, Real size, std::int64_t end) {
     return std::min(wholeCells(coordinate, size), end - 1);
@@ -131,7 +134,7 @@ template <typename Real>
 CellBox grid_inside_polygon(const CellFrame<Real>& frame, const PolygonOf<Real>& polygon,
                             std::span<char> inside, std::vector<RowCrossing<Real>>& work,
                             bool clear, const CellOperation& operation) {
-  CellBox box = boxOf(frame, polygon);
+  CellBox box = boxOf(frame, polygon, 0);
   if (box.empty()) return box;
   if (clear) clearBox(frame, box, inside);
   const CellChange<Real> change(frame, polygon, operation);
@@ -157,5 +160,69 @@ template CellBox grid_inside_polygon(const CellFrame<float>&, const PolygonOf<fl
 template CellBox grid_inside_polygon(const CellFrame<double>&, const PolygonOf<double>&,
                                      std::span<char>, std::vector<RowCrossing<double>>&, bool,
                                      const CellOperation&);
+
+CellBox grid_touched_by_polygon(const CellFrame<float>& frame, const PolygonOf<float>& polygon,
+                                std::span<char> inside, std::span<char> nodes, bool clear) {
+  using Corner = PointOf<float>;
+  const auto node = [&](std::int64_t row, std::int64_t column) {
+    return Corner{static_cast<float>(column) * frame.dx, static_cast<float>(row) * frame.dy};
+  };
+  const auto mark = [&](std::int64_t row, std::int64_t column) -> char& {
+    return nodes[static_cast<std::size_t>(row * (frame.columns + 1) + column)];
+  };
+  const auto markCell = [&](std::int64_t row, std::int64_t column) {
+    if (row < frame.rows && column < frame.columns) inside[frame.index(row, column)] = 1;
+  };
+  const auto touchedBySide = [&](Corner a, Corner b) {
+    for (std::size_t r = 0; r < polygon.ringCount(); ++r) {
+      const auto ring = polygon.ring(r);
+      for (std::size_t i = 1; i < ring.size(); ++i)
+        if (segments_intersect(ring[i - 1], ring[i], a, b)) return true;
+    }
+    return false;
+  };
+
+  CellBox box = boxOf(frame, polygon, 1);
+  if (box.empty()) return box;
+  if (clear) {
+    clearBox(frame, box, inside);
+    for (std::int64_t row = box.firstRow; row <= box.lastRow + 1; ++row)
+      std::fill(&mark(row, box.firstColumn), &mark(row, box.lastColumn + 1) + 1, '\0');
+  }
+  const auto markWhole = [&](std::int64_t row, std::int64_t column) {
+    markCell(row, column);
+    for (const std::int64_t up : {0, 1})
+      for (const std::int64_t right : {0, 1}) mark(row + up, column + right) = 1;
+  };
+  for (std::int64_t row = box.firstRow; row <= box.lastRow; ++row) {
+    for (std::int64_t column = box.firstColumn; column <= box.lastColumn; ++column) {
+      const Corner lowerLeft = node(row, column), lowerRight = node(row, column + 1);
+      const Corner upperLeft = node(row + 1, column), upperRight = node(row + 1, column + 1);
+      const Corner centre{(static_cast<float>(column) + 0.5f) * frame.dx,
+                          (static_cast<float>(row) + 0.5f) * frame.dy};
+      if (inside_polygon(centre, polygon)) markWhole(row, column);
+      if (touchedBySide(lowerRight, upperRight)) {
+        markCell(row, column);
+        markCell(row, column + 1);
+        mark(row, column + 1) = mark(row + 1, column + 1) = 1;
+      }
+      if (touchedBySide(upperLeft, upperRight)) {
+        markCell(row, column);
+        markCell(row + 1, column);
+        mark(row + 1, column) = mark(row + 1, column + 1) = 1;
+      }
+      if (inside[frame.index(row, column)] == 1) continue;
+      const std::array outline{lowerLeft, lowerRight, upperRight, upperLeft, lowerLeft};
+      if (std::ranges::any_of(polygon.points, [&](Corner vertex) {
+            return inside_polygon(vertex, PolygonOf<float>{outline});
+          }))
+        markWhole(row, column);
+    }
+  }
+  for (std::int64_t row = box.firstRow; row <= box.lastRow; ++row)
+    box.count += std::count(&inside[frame.index(row, box.firstColumn)],
+                            &inside[frame.index(row, box.lastColumn)] + 1, 1);
+  return box;
+}
 
 }  // namespace vortan

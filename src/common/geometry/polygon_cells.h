@@ -63,4 +63,9 @@ CellBox grid_inside_polygon(const CellFrame<Real>& frame, const PolygonOf<Real>&
                             std::span<char> inside, std::vector<RowCrossing<Real>>& work,
                             bool clear, const CellOperation& operation);
 
+// Marks every cell of which the polygon touches any part. `nodes` has one row and one column more
+// than the grid and gets the corners of the cells found.
+CellBox grid_touched_by_polygon(const CellFrame<float>& frame, const PolygonOf<float>& polygon,
+                                std::span<char> inside, std::span<char> nodes, bool clear);
+
 }  // namespace vortan

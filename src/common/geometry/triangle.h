@@ -7,9 +7,8 @@
 
 #include <cmath>
 #include <optional>
+#include <span>
 
-#include "common/geometry/compare.h"
-#include "common/geometry/measures.h"
 #include "common/geometry/point.h"
 #include "common/geometry/segments.h"
 
@@ -35,9 +34,6 @@ std::optional<float> interpolate_triangle(PointOf<Real> p, const TriangleOf<Real
       between(point_distance(t.a, t.b), point_distance(t.a, *cut), t.valueA, t.valueB);
   return between(point_distance(t.c, *cut), point_distance(t.c, p), t.valueC, onSide);
 }
-
-inline int compareScaled(float a, float b) { return compare_tol(a, b); }
-inline int compareScaled(double a, double b) { return compare_tol_scaled_8(a, b); }
 
 // Coordinates that differ by rounding only count as equal; there is always a value.
 template <typename Real>
@@ -67,5 +63,10 @@ float interpolate_triangle_tol(PointOf<Real> p, const TriangleOf<Real>& t) {
   const float onSide = between(distance(t.a, t.b), distance(t.a, cut), t.valueA, t.valueB);
   return between(distance(t.c, cut), distance(t.c, p), t.valueC, onSide);
 }
+
+// The same for a shape of three or four corners, in order around it. Nothing when the point lies
+// outside. In a quadrilateral the result is the mean over the corner triangles that hold the point.
+std::optional<float> interpolate_tri_quad(Point p, std::span<const Point> corners,
+                                          std::span<const float> values);
 
 }  // namespace vortan

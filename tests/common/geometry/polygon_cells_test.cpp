@@ -74,5 +74,14 @@ TEST(PolygonCells, OperationsOnEachCell) {
   EXPECT_THROW(run(square, {.kind = integer}), RunEnd);
 }
 
+TEST(PolygonCells, TouchedCells) {
+  const std::vector<PointOf<float>> sliver{{0.5, 0.5}, {2.5, 0.6f}, {0.5, 0.7f}, {0.5, 0.5}};
+  std::vector<char> inside(16), nodes(25);
+  const CellBox box = grid_touched_by_polygon({4, 4, 1, 1}, {sliver}, inside, nodes, true);
+  EXPECT_EQ(picture(inside, 4), "/..../..../..../###.");
+  EXPECT_EQ(picture(nodes, 5), "/...../...../...../.##../.##..");
+  EXPECT_EQ(box.count, 3);
+}
+
 }  // namespace
 }  // namespace vortan

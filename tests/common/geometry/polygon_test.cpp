@@ -65,6 +65,7 @@ TEST(Polygon, EdgesOfASquare) {
     EXPECT_EQ(inside_polygon(c.p, Polygon{square}), c.inside) << c.p.x << " " << c.p.y;
     EXPECT_EQ(inside_polygon_half_open(c.p, Polygon{square}), c.halfOpen) << c.p.x << " " << c.p.y;
     const bool touching = c.p.x >= 0 && c.p.x <= 1 && c.p.y >= 0 && c.p.y <= 1;
+    EXPECT_EQ(inside_or_on_polygon(c.p, Polygon{square}), touching) << c.p.x << " " << c.p.y;
     EXPECT_EQ(inside_convex_polygon(c.p, std::span(square)), touching) << c.p.x << " " << c.p.y;
   }
   EXPECT_FALSE(inside_polygon(Point{0, 0}, Polygon{}));
@@ -93,6 +94,7 @@ TEST(Polygon, AnswersDontDependOnWhereARingBegins) {
         ASSERT_EQ(inside_polygon(p, polygon), expected)
             << "trial " << trial << " " << x << " " << y;
         ASSERT_EQ(inside_polygon_half_open(p, polygon), expected) << "trial " << trial;
+        ASSERT_EQ(inside_or_on_polygon(p, polygon), expected) << "trial " << trial;
       }
     }
   }

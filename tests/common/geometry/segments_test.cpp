@@ -9,12 +9,58 @@ namespace {
 
 using P = Point;
 
+TEST(Segments, Meet) {
+  EXPECT_TRUE(segments_intersect(P{0, 0}, P{1, 0}, P{2, 0}, P{3, 0}));  // collinear
+  EXPECT_TRUE(segments_intersect(P{0, 0}, P{1, 0}, P{1, 0}, P{1, 1}));  // end to end
+  EXPECT_FALSE(segments_intersect(P{0, 0}, P{1, 0}, P{2, 1}, P{2, -1}));
+
+  const struct {
+    P a, b, c, d;
+    Crossing crossing;
+  } cases[] = {{{0, 0}, {2, 0}, {1, -1}, {1, 1}, Crossing::both},
+               {{0, 0}, {2, 0}, {0, 1}, {2, 1}, Crossing::parallel},
+               {{0, 0}, {2, 0}, {3, 0}, {4, 0}, Crossing::coincident},
+               {{0, 0}, {1, 0}, {0, -1}, {0, 1}, Crossing::secondOnly},
+               {{0, 0}, {1, 0}, {1, -1}, {1, 1}, Crossing::both},
+               {{0, 0}, {2, 0}, {1, 1}, {1, 2}, Crossing::firstOnly},
+               {{0, 0}, {2, 0}, {3, 1}, {3, 2}, Crossing::neither}};
+  for (const auto& c : cases) {
+    EXPECT_EQ(INTERSECT_LINE_V2(c.a, c.b, c.c, c.d), c.crossing);
+    EXPECT_EQ(intersect_segments_tol(c.a, c.b, c.c, c.d), c.crossing);
+  }
+  // Where the second line crosses the first, as a part of its length of 1.
+  const auto at = [](float x) {
+    using F = PointOf<float>;
+    return intersect_segments_tol(F{0, 0}, F{1, 0}, F{x, -1}, F{x, 1});
+  };
+  EXPECT_EQ(at(1 + 1.2e-7f), Crossing::both);
+  EXPECT_EQ(at(2.5e-7f), Crossing::both);
+  EXPECT_EQ(at(1e-8f), Crossing::secondOnly);
+  EXPECT_EQ(at(1 + 4e-7f), Crossing::secondOnly);
+}
+
 TEST(Segments, LinesMeetInAPoint) {
   EXPECT_EQ(intersect_lines(P{2, 0}, P{2, 1}, P{0, 0}, P{1, 1}), (P{2, 2}));
   EXPECT_EQ(intersect_lines(P{0, 0}, P{1, 1}, P{2, 0}, P{2, 1}), (P{2, 2}));
   EXPECT_EQ(intersect_lines(P{0, 0}, P{1, 1}, P{0, 4}, P{1, 3}), (P{2, 2}));
   EXPECT_FALSE(intersect_lines(P{2, 0}, P{2, 1}, P{3, 0}, P{3, 1}));
   EXPECT_FALSE(intersect_lines(P{0, 0}, P{1, 1}, P{3, 0}, P{4, 1}));
+}
+
+TEST(Segments, PointsAgainstLines) {
+  const P a{0, 0}, b{10, 0}, p{-1, 5};
+  EXPECT_EQ(distance_along_line(a, b, p), -1);
+  EXPECT_EQ(distance_to_line(a, b, p), 5);
+  EXPECT_EQ(foot_of_perpendicular(a, b, p), (P{-1, 0}));
+  EXPECT_EQ(distance_to_line(a, a, P{3, 4}), 5);
+  EXPECT_EQ(segment_midpoint(a, b), (P{5, 0}));
+  EXPECT_EQ(same_side(a, b, P{1, 1}, P{2, 3}), 300);
+  EXPECT_EQ(same_side(a, b, P{1, 1}, P{2, -3}), -300);
+  EXPECT_TRUE(point_on_line(a, b, P{25, 0}));
+  EXPECT_FALSE(point_on_line(a, b, P{5, 1e-9}));
+  EXPECT_EQ(turn_direction(a, P{1, 0}, P{1, -1}), 1);
+  EXPECT_EQ(turn_direction(a, P{1, 0}, P{1, 1}), -1);
+  EXPECT_EQ(turn_direction(a, P{1, 0}, P{2, 0}), -1);
 }
 
 TEST(Triangle, Interpolation) {
@@ -32,6 +78,15 @@ TEST(Triangle, Interpolation) {
   EXPECT_EQ(interpolate_triangle(upright.c, upright), 3.0f);
   const Triangle flat{{1, 1}, {1, 1}, {3, 1}, 1, 2, 3};
   EXPECT_EQ(interpolate_triangle(P{1, 1}, flat), 1.5f);
+}
+
+TEST(Triangle, Quadrilaterals) {
+  const std::vector<P> corners{{0, 0}, {1, 0}, {1, 1}, {0, 1}};
+  const std::vector<float> values{0, 1, 3, 2};  // x + 2 y
+  EXPECT_FLOAT_EQ(interpolate_tri_quad({0.25, 0.5}, corners, values).value_or(-1), 1.25f);
+  EXPECT_FALSE(interpolate_tri_quad({1.5, 0.5}, corners, values));
+  EXPECT_FLOAT_EQ(
+      interpolate_tri_quad({0.5, 0.25}, std::span(corners).first(3), values).value_or(-1), 1);
 }
 
 }  // namespace
