@@ -1,5 +1,6 @@
 #include "common/gpkg/catalogue.h"
 
+#include "common/text/conversion.h"
 #include "common/text/text.h"
 
 namespace vortan {
@@ -58,6 +59,26 @@ std::optional<GPKG_SRS> gpkgReadProjection(std::string_view reference) {
 GPKG_KIND gpkgTableDataType(std::string_view reference) {
   const auto table = open(reference);
   return !table ? GPKG_KIND::any : table->isRaster ? GPKG_KIND::raster : GPKG_KIND::features;
+}
+
+std::optional<GPKG_BOX> gpkgReadExtent(std::string_view reference) {
+  const auto table = open(reference);
+  if (!table) return std::nullopt;
+  SQLITE_STATEMENT rows(table->connection(),
+                        "SELECT min_x, max_x, min_y, max_y FROM gpkg_contents "
+                        "WHERE table_name = ? AND min_x IS NOT NULL");
+  rows.bind(1, table->name);
+  if (!rows.step()) return std::nullopt;
+  return GPKG_BOX{rows.real(0), rows.real(1), rows.real(2), rows.real(3)};
+}
+
+std::int64_t gpkgLastChange(std::string_view reference) {
+  std::int64_t seconds = -1;
+  if (const auto table = open(reference))
+    UTC2Seconds(table->connection().queryText(
+                    "SELECT last_change FROM gpkg_contents WHERE table_name = ?", table->name),
+                seconds);
+  return seconds;
 }
 
 }  // namespace vortan

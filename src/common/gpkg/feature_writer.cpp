@@ -42,7 +42,7 @@ FEATURE_WRITER::FEATURE_WRITER(std::unique_ptr<GPKG_TABLE> table, char letter)
 
 std::vector<SQLITE_COLUMN> FEATURE_WRITER::columns() const {
   std::vector<SQLITE_COLUMN> columns = {
-      {.name = table_->keyColumn, .type = "INTEGER NOT NULL PRIMARY KEY"},
+      {.name = table_->keyColumn, .type = "INTEGER", .primaryKey = true, .notNull = true},
       {.name = table_->geometryColumn, .type = std::string(gpkgTypeName(tableType()))}};
   for (const GisField& field : fields_)
     columns.push_back({.name = field.name, .type = gpkgTypeOf(field)});

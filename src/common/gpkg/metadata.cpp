@@ -1,11 +1,13 @@
 #include "common/gpkg/metadata.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "common/gis/projection.h"
 #include "common/gis/wkt.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
+#include "host/console.h"
 
 namespace vortan {
 namespace {
@@ -99,6 +101,24 @@ void readAuthority(const WktNode& system, GPKG_SRS& srs) {
 }
 
 }  // namespace
+
+bool gpkgParseSrsText(std::string_view text, GPKG_SRS& srs) {
+  srs = {};
+  const int count = strCountFields(text, "|");
+  if (count != 5) {
+    printLine("Incorrect number of parts for GPKG projection (require 5, found ", strFromInt(count),
+              ")");
+    return false;
+  }
+  const auto part = [&](int i) { return strTrim(strField(text, "|", i)); };
+  srs.srs_name = part(1);
+  srs.organization = part(3);
+  srs.definition = part(5);
+  if (strReadInt(part(2), srs.srs_id) && strReadInt(part(4), srs.organization_coordsys_id))
+    return true;
+  printLine("Issue reading GPKG part as integer value");
+  return false;
+}
 
 void gpkgCreateMetadataTables(const SQLITE_DATABASE& database) {
   for (const std::string_view table : tables) database.execute(table);

@@ -22,6 +22,9 @@ struct GPKG_SRS {
   std::string definition_12_063 = "undefined";  // WKT of 2015, in files that have the column
 };
 
+// "name|id|organization|id there|definition". False after a message.
+bool gpkgParseSrsText(std::string_view text, GPKG_SRS& srs);
+
 // Creates what is missing of the tables and of the rows that every GeoPackage has.
 void gpkgCreateMetadataTables(const SQLITE_DATABASE& database);
 void gpkgWriteDefaultSrs(const SQLITE_DATABASE& database);

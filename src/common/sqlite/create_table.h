@@ -10,7 +10,13 @@ namespace vortan {
 
 struct SQLITE_COLUMN {
   std::string name;
-  std::string type;  // with its constraints
+  std::string type;
+  bool primaryKey = false;  // of several such columns, together
+  bool notNull = false;
+  bool unique = false;
+  std::string defaultValue = {};  // as SQL
+  std::string foreignKey = {};    // "REFERENCES ..."
+  int uniqueGroup = 0;            // columns of one group are unique together
 };
 
 // Names that differ in nothing but letter case are the same to the library: the later one gets a

@@ -1,5 +1,9 @@
 #include "common/text/conversion.h"
 
+#include <cmath>
+#include <ctime>
+
+#include "common/text/numbers.h"
 #include "common/text/text.h"
 
 namespace vortan {
@@ -25,6 +29,33 @@ char32_t nextCharacter(std::string_view text, std::size_t& at) {
 }
 
 }  // namespace
+
+bool UTC2Seconds(std::string_view text, std::int64_t& seconds) {
+  static constexpr struct {
+    char before;
+    int std::tm::*field;
+    int offset, digits, least, most;
+  } fields[] = {{'\0', &std::tm::tm_year, 1900, 4, 0, 9999}, {'-', &std::tm::tm_mon, 1, 2, 1, 12},
+                {'-', &std::tm::tm_mday, 0, 2, 1, 31},       {'T', &std::tm::tm_hour, 0, 2, 0, 23},
+                {':', &std::tm::tm_min, 0, 2, 0, 59},        {':', &std::tm::tm_sec, 0, 2, 0, 60}};
+  std::tm time{};
+  text = strTrim(text);
+  for (const auto& entry : fields) {
+    if (entry.before) {
+      if (!text.starts_with(entry.before)) return false;
+      text.remove_prefix(1);
+    }
+    int value = 0, digits = 0;
+    for (; digits < entry.digits && !text.empty() && text[0] >= '0' && text[0] <= '9'; ++digits) {
+      value = value * 10 + (text[0] - '0');
+      text.remove_prefix(1);
+    }
+    if (digits == 0 || value < entry.least || value > entry.most) return false;
+    time.*entry.field = value - entry.offset;
+  }
+  seconds = std::mktime(&time);
+  return true;
+}
 
 bool isUtf8(std::string_view text) {
   for (std::size_t at = 0; at < text.size();)

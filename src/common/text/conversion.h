@@ -1,10 +1,15 @@
-// Character encodings at the suite's borders.
+// Dates and character encodings at the suite's borders.
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <string_view>
 
 namespace vortan {
+
+// "2024-03-01T12:30:00" in the machine's standard time to seconds since 1970. False, with the value
+// unchanged, when the text is no date.
+bool UTC2Seconds(std::string_view text, std::int64_t& seconds);
 
 bool isUtf8(std::string_view text);
 // Text that is already valid UTF-8 passes unchanged; other text is taken for Latin-1.

@@ -18,9 +18,9 @@ TEST(GpkgCatalogue, AnswersFromTheTablesOfTheFile) {
     database.execute(
         "INSERT INTO gpkg_geometry_columns VALUES ('Roads', 'geom', 'POINT', 7, 0, 0)");
     for (const char* row : {"'Roads', 'features', 7", "'depth', '2d-gridded-coverage', -1"})
-      database.execute(std::string("INSERT INTO gpkg_contents (table_name, data_type, srs_id) "
-                                   "VALUES (") +
-                       row + ")");
+      database.execute(std::string("INSERT INTO gpkg_contents (table_name, data_type, srs_id, "
+                                   "min_x, min_y, max_x, max_y, last_change) VALUES (") +
+                       row + ", 1, 2, 3, 4, '1970-01-02T00:00:00.000Z')");
   }
   const auto srs = gpkgReadProjection(file + " >> roads");
   ASSERT_TRUE(srs);
@@ -34,6 +34,24 @@ TEST(GpkgCatalogue, AnswersFromTheTablesOfTheFile) {
   EXPECT_EQ(gpkgTableDataType(file + " >> roads"), GPKG_KIND::features);
   EXPECT_EQ(gpkgTableDataType(file + " >> depth"), GPKG_KIND::raster);
   EXPECT_EQ(gpkgTableDataType("roads.shp"), GPKG_KIND::any);
+
+  const auto extent = gpkgReadExtent(file + " >> depth");
+  ASSERT_TRUE(extent);
+  EXPECT_EQ(extent->minX, 1);
+  EXPECT_EQ(extent->maxX, 3);
+  EXPECT_EQ(extent->minY, 2);
+  EXPECT_EQ(extent->maxY, 4);
+  EXPECT_GT(gpkgLastChange(file + " >> depth"), 0);
+}
+
+TEST(GpkgCatalogue, ReadsASystemFromFiveParts) {
+  GPKG_SRS srs;
+  EXPECT_TRUE(gpkgParseSrsText("MGA 55 | 28355 | EPSG | 28355 | PROJCS[\"a, b\"]", srs));
+  EXPECT_EQ(srs.srs_name, "MGA 55");
+  EXPECT_EQ(srs.srs_id, 28355);
+  EXPECT_EQ(srs.definition, "PROJCS[\"a, b\"]");
+  EXPECT_FALSE(gpkgParseSrsText("a|1|b|2", srs));
+  EXPECT_FALSE(gpkgParseSrsText("a|x|b|2|c", srs));
 }
 
 }  // namespace vortan

@@ -2,8 +2,39 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
+#include <ctime>
+
 namespace vortan {
 namespace {
+
+TEST(Conversion, DatesAreTheMachinesStandardTime) {
+  const char* zone = std::getenv("TZ");
+  const std::string before = zone ? zone : "";
+  const struct {
+    const char* zone;
+    std::string_view text;
+    std::int64_t expected;
+  } cases[] = {
+      {"UTC0", "1970-01-01T00:00:00", 0},
+      {"UTC0", "2024-03-01T12:30:00Z", 1709296200},
+      {"UTC0", "2024-03-01T12:30:00.123Z", 1709296200},
+      {"UTC0", "2024-13-01T00:00:00", -7},
+      {"UTC0", "2024-03-01", -7},
+      {"UTC0", "2024-03-01 12:30:00", -7},
+      {"UTC0", "", -7},
+      {"CET-1CEST,M3.5.0,M10.5.0/3", "2024-07-01T12:00:00", 1719831600},  // no daylight saving
+  };
+  for (const auto& c : cases) {
+    setenv("TZ", c.zone, 1);
+    tzset();
+    std::int64_t seconds = -7;
+    EXPECT_EQ(UTC2Seconds(c.text, seconds), c.expected != -7) << c.text;
+    EXPECT_EQ(seconds, c.expected) << c.text;
+  }
+  zone ? setenv("TZ", before.c_str(), 1) : unsetenv("TZ");
+  tzset();
+}
 
 TEST(Conversion, Encodings) {
   EXPECT_EQ(strLatin1ToUtf8("abc "), "abc");
