@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <signal.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -101,6 +102,8 @@ std::int64_t File::size() const {
   struct stat status;
   return fstat(descriptor_, &status) == 0 && S_ISREG(status.st_mode) ? status.st_size : 0;
 }
+
+bool File::lockAlone() { return flock(descriptor_, LOCK_EX | LOCK_NB) == 0; }
 
 bool mayWrite(const std::string& name) { return access(name.c_str(), W_OK) == 0; }
 

@@ -30,6 +30,7 @@ class File {
   bool writeAt(std::int64_t position, const void* bytes, std::size_t count);
   bool moveTo(std::int64_t position);
   std::int64_t size() const;  // 0 for what is no regular file
+  bool lockAlone();           // false while another program holds a lock on the file
 
  private:
   int descriptor_ = -1;

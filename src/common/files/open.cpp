@@ -221,6 +221,7 @@ Outcome openOutput(FileUnit& file, int unit, std::string& name, const Mode& mode
   if (const int other = openUnit(target, true); other != 0 && mode.access == Access::replace) {
     return askToCloseOther(other, name, label);
   }
+  entexRegistry().lastOutputName = target;
   const std::string folder = pathFolder(target);
   if (std::string message; !folder.empty() && !pathCreateFolder(folder, false, message)) {
     const Outcome outcome = provideFolder(target, folder);
@@ -265,6 +266,7 @@ void ENTEX_OPEN(int& unit, std::string& name, std::string_view code, std::string
     echo("\n" + attempt);
     noteInLog(attempt);
     ENTEX_LIST_FILE(name, mode->code);
+    entexRegistry().lastFileName = name;
     outcome = mode->access == Access::read ? openInput(file, unit, name, *mode, label)
                                            : openOutput(file, unit, name, *mode, label);
   }

@@ -100,6 +100,13 @@ std::string pathWithSeparator(std::string_view path) {
   return result;
 }
 
+std::string pathStripTrailingSeparator(std::string_view path) {
+  const std::string_view trimmed = strTrimRight(path);
+  const std::size_t start = nameStart(trimmed);
+  if (start == 0) return {};
+  return std::string(start == trimmed.size() ? trimmed.substr(0, start - 1) : path);
+}
+
 std::string pathNativeSeparators(std::string_view path) {
   std::string result(strTrim(path));
   const std::size_t serverMark = result.starts_with("\\\\") ? 2 : 0;
@@ -157,6 +164,14 @@ bool pathCopyTreeName(std::string& path) {
     return true;
   }
   return false;
+}
+
+std::string pathUpLevels(std::string_view path, int levels) {
+  std::string steps = pathWithSeparator(pathNativeSeparators(path));
+  for (int level = 0; level < levels; ++level) steps += "../";
+  std::error_code failure;
+  const fs::path full = fs::absolute(steps, failure);
+  return failure ? pathWithSeparator(path) : full.lexically_normal().string();
 }
 
 std::string pathCanonical(std::string_view path) {

@@ -27,11 +27,13 @@ std::string pathBeforeLastUnderscore(std::string_view path);
 bool pathIsAbsolute(std::string_view path);
 std::string pathResolve(std::string_view base, std::string_view name);
 std::string pathWithSeparator(std::string_view path);
+std::string pathStripTrailingSeparator(std::string_view path);
 std::string pathNativeSeparators(std::string_view path);
 std::string pathCollapseDoubledSeparators(std::string_view path);
 std::string pathNormalise(std::string_view path);
 void pathSetDrive(std::string& path, std::string_view drive);
 bool pathCopyTreeName(std::string& path);
+std::string pathUpLevels(std::string_view path, int levels);
 // The same text for every name that leads to one file, which needn't exist.
 std::string pathCanonical(std::string_view path);
 

@@ -39,9 +39,10 @@ struct AtConsole : Person {
 
 struct AtMessageBoxes : Person {
   Reply ask(const Question& question, std::string&) const override {
-    const std::string& caption =
-        question.caption.empty() ? entexRegistry().programName : question.caption;
+    ENTEX_UNIT_REGISTRY& registry = entexRegistry();
+    const std::string& caption = question.caption.empty() ? registry.programName : question.caption;
     const Button pressed = VNMESSAGEBOX(question.box, caption, question.style);
+    registry.messageBoxResult = static_cast<int>(pressed);
     const bool isNo = pressed == Button::no && question.style == BoxStyle::yesNoCancel;
     if (isNo) return Reply::no;
     if (pressed != Button::no && pressed != Button::cancel) return Reply::yes;

@@ -1,7 +1,6 @@
 #include "common/files/registry.h"
 
 #include <algorithm>
-#include <array>
 #include <chrono>
 #include <filesystem>
 #include <optional>
@@ -21,22 +20,35 @@ namespace vortan {
 
 namespace {
 
-constexpr int firstUnit = 1001;
+constexpr int namedCount = 8;
+constexpr int trackedCount = 1000;
 
 struct Entry {
   FileUnit file;
+  std::string name;  // of a named unit, before it is opened
+  int kind = 0;      // of a tracked unit
   bool open = false;
 };
-std::array<Entry, 1000>& entries() {
-  static std::array<Entry, 1000> all;
+
+struct Units {
+  int base = 9;
+  std::array<Entry, namedCount + trackedCount> entries;  // the named units come first
+
+  int unitOf(std::size_t index) const { return base - namedCount + 1 + static_cast<int>(index); }
+  Entry* find(int unit) {
+    const int index = unit - unitOf(0);
+    const bool known = index >= 0 && index < namedCount + trackedCount;
+    return known ? &entries[static_cast<std::size_t>(index)] : nullptr;
+  }
+};
+
+Units& units() {
+  static Units all;
   return all;
 }
 
-Entry* find(int unit) {
-  const auto index = static_cast<std::size_t>(unit - firstUnit);
-  return unit >= firstUnit && index < entries().size() ? &entries()[index] : nullptr;
-}
-int unitOf(const Entry& entry) { return firstUnit + static_cast<int>(&entry - entries().data()); }
+bool isSlot(int slot) { return slot >= 1 && slot <= namedCount; }
+Entry& slotEntry(int slot) { return units().entries[static_cast<std::size_t>(slot - 1)]; }
 
 [[noreturn]] void stop(std::string_view text) {
   printLine(text);
@@ -65,6 +77,13 @@ bool closeEntry(Entry& entry) {
   return false;
 }
 
+int kindOf(std::string_view name) {
+  const std::string extension = pathExtension(name);
+  if (extension == ".mif") return 101;
+  if (extension == ".mid") return 102;
+  return extension == ".12da" ? 111 : 0;
+}
+
 }  // namespace
 
 ENTEX_UNIT_REGISTRY& entexRegistry() {
@@ -72,14 +91,15 @@ ENTEX_UNIT_REGISTRY& entexRegistry() {
   return registry;
 }
 
-void ENTEX_INIT() {
+void ENTEX_INIT(int baseUnit) {
   entexRegistry() = {};
-  for (Entry& entry : entries()) entry = {};
+  units().base = baseUnit >= 10 ? baseUnit : 9;
+  for (Entry& entry : units().entries) entry = {};
   forgetClaimedNames();
 }
 
 FileUnit& fileUnit(int unit) {
-  Entry* entry = find(unit);
+  Entry* entry = units().find(unit);
   if (!entry || !entry->file.isOpen()) {
     stop(joined("Should not be here [fileUnit ", strFromInt(unit), "] - please contact ",
                 supportAddress, "."));
@@ -87,32 +107,37 @@ FileUnit& fileUnit(int unit) {
   return entry->file;
 }
 
-FileUnit& closedFileUnit(int unit) { return find(unit)->file; }
+FileUnit& closedFileUnit(int unit) { return units().find(unit)->file; }
 
 int openUnit(std::string_view name, bool forWriting) {
   const std::string place = pathCanonical(name);
-  for (const Entry& entry : entries()) {
+  for (std::size_t i = 0; i < units().entries.size(); ++i) {
+    const Entry& entry = units().entries[i];
     if (!entry.open || (forWriting && !entry.file.isOutput())) continue;
-    if (pathCanonical(entry.file.name()) == place) return unitOf(entry);
+    if (pathCanonical(entry.file.name()) == place) return units().unitOf(i);
   }
   return 0;
 }
 
-bool ENTEX_OPEN_FREE_UNIT(int& unit, std::string_view mode, std::string_view name) {
+bool ENTEX_OPEN_FREE_UNIT(int& unit, std::string_view mode, std::string_view name,
+                          int recordLength) {
   if (strIsBlank(name)) bailOut("Empty filename specified.");
+  entexRegistry().directRecordLength = recordLength;
+  const auto tracked = units().entries.begin() + namedCount;
   const auto entry =
-      std::find_if(entries().begin(), entries().end(), [](const Entry& e) { return !e.open; });
-  if (entry == entries().end()) bailOut("Exceeded open file limit.");
+      std::find_if(tracked, units().entries.end(), [](const Entry& e) { return !e.open; });
+  if (entry == units().entries.end()) bailOut("Exceeded open file limit.");
 
-  unit = unitOf(*entry);
+  unit = units().unitOf(static_cast<std::size_t>(entry - units().entries.begin()));
   std::string opened(name);
   ENTEX_OPEN(unit, opened, mode, "");
+  entry->kind = kindOf(opened);
   entry->open = unit != 0;
   return entry->open;
 }
 
 void ENTEX_CLOSE_UNIT(int& unit) {
-  Entry* entry = find(unit);
+  Entry* entry = units().find(unit);
   if (!entry || !entry->open) return;
   ENTEX_UNIT_REGISTRY& registry = entexRegistry();
   const int closed = std::exchange(unit, 0);
@@ -129,10 +154,95 @@ bool closeOpenFiles() {
   msgSetLogUnit(0);
   msgSetFileUnit(0);
   bool whole = true;
-  for (Entry& entry : entries()) {
+  for (Entry& entry : units().entries) {
     if (entry.open) whole = closeEntry(entry) && whole;
   }
   return whole;
+}
+
+void ENTEX_CLOSE_ALL_UNITS() {
+  printLine();
+  announce("Closing all file units...");
+  if (!closeOpenFiles()) do_exit();
+}
+
+int ENTEX_UNIT_KIND(int unit) {
+  const Entry* entry = units().find(unit);
+  return entry ? entry->kind : 0;
+}
+
+void OPENER(int slot, int& unit, std::string_view mode, std::string_view label, int required) {
+  if (!isSlot(slot)) stop("Incorrect file number - OPENER");
+  Entry& entry = slotEntry(slot);
+  if (entry.open) stop("File already opened - OPENER");
+  if (required <= 0 && entry.name.empty()) do_exit();
+  unit = units().unitOf(static_cast<std::size_t>(slot - 1));
+  ENTEX_OPEN(unit, entry.name, mode, label);
+  entry.open = unit != 0;
+}
+
+void ENTEX_SET_NAME_AND_OPEN(int slot, int& unit, std::string_view name, std::string_view mode,
+                             std::string_view label, int required) {
+  if (isSlot(slot)) slotEntry(slot).name = strTrim(name);
+  OPENER(slot, unit, mode, label, required);
+}
+
+namespace {
+
+// The first unit's name gives the others theirs: "I_run.txt" and "run.txt" both give "O_run.txt".
+std::string nameWithoutPrefix() {
+  const std::string& name = slotEntry(1).name;
+  return name.size() >= 2 && name[1] == '_' ? name.substr(2) : name;
+}
+
+}  // namespace
+
+void ENTEX_DERIVE_NAME_AND_OPEN(int slot, int& unit, std::string_view mode, std::string_view label,
+                                int required, std::string_view prefix) {
+  if (isSlot(slot) && !NAMED(slot)) slotEntry(slot).name = joined(prefix, nameWithoutPrefix());
+  OPENER(slot, unit, mode, label, required);
+}
+
+void ENTEX_OPEN_PREFIXED(int& unit, std::string_view mode, std::string_view prefix,
+                         std::string_view suffix) {
+  const std::string name =
+      joined(strRemoveBlanks(prefix), nameWithoutPrefix(), strRemoveBlanks(suffix));
+  ENTEX_OPEN_FREE_UNIT(unit, mode, name);
+}
+
+void ENTEX_OPEN_INPUT_OUTPUT() {
+  int unit = 0;
+  OPENER(1, unit, "I ", "input", 1);
+  OPENER(2, unit, "F ", "output", 1);
+}
+
+void ENTEX_CLEAR_NAME(int slot) {
+  if (isSlot(slot)) slotEntry(slot).name.clear();
+}
+
+bool NAMED(int slot) {
+  if (!isSlot(slot)) stop("Invalid file number - NAMED");
+  return !slotEntry(slot).name.empty();
+}
+
+std::string GETNAM(int slot) {
+  if (!isSlot(slot)) stop("Invalid file number - GETNAM");
+  return slotEntry(slot).name;
+}
+
+bool ENTEX_ASK_YES_NO(std::string_view question) {
+  const std::string text = joined(question, "? ");
+  return ask({Question::Kind::yesOrNo, text, text, text, BoxStyle::yesNoCancel}) == Reply::yes;
+}
+
+void ENTEX_READ_FLAGS() {
+  std::string answer;
+  ask({Question::Kind::text, "Set flags: ", "Set flags: "}, &answer);
+  for (const char flag : strLower(answer)) {
+    if (flag >= 'a' && flag <= 'z') {
+      entexRegistry().debugFlags[static_cast<std::size_t>(flag - 'a')] = true;
+    }
+  }
 }
 
 namespace {

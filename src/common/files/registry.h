@@ -4,6 +4,7 @@
 // open when the run ends is closed by the exit routine (run.h).
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -26,9 +27,14 @@ struct ENTEX_UNIT_REGISTRY {
   bool echoToConsole = true;
   bool echoToLog = true;
   bool autoCreateFolders = true;
+  int directRecordLength = 4;
   std::string inputDrive;
   std::string outputDrive;
   std::string copyRootFolder;
+  std::string lastFileName;
+  std::string lastOutputName;
+  int messageBoxResult = 0;
+  std::array<bool, 26> debugFlags{};
   std::int64_t* hostStatus = nullptr;
   bool listFiles = false;
   int inputListUnit = 0;
@@ -40,8 +46,9 @@ struct ENTEX_UNIT_REGISTRY {
 // The settings of this run.
 ENTEX_UNIT_REGISTRY& entexRegistry();
 
-// Sets every field to its default. runProgram has done this.
-void ENTEX_INIT();
+// Sets every field to its default and fixes the unit numbers: the named units end at the base unit,
+// the tracked ones follow it. runProgram has done this with 1000.
+void ENTEX_INIT(int baseUnit = 0);
 
 // The file behind a unit that is open. Take the reference once before a loop.
 FileUnit& fileUnit(int unit);
@@ -50,13 +57,33 @@ FileUnit& closedFileUnit(int unit);
 
 // Mode codes: open.h. True when a unit was opened; asks, retries or ends the run before it gives
 // up.
-bool ENTEX_OPEN_FREE_UNIT(int& unit, std::string_view mode, std::string_view name);
+bool ENTEX_OPEN_FREE_UNIT(int& unit, std::string_view mode, std::string_view name,
+                          int recordLength = 4);
 // The unit that has the file open, or has it open for writing; 0 when none has.
 int openUnit(std::string_view name, bool forWriting = false);
 // Closes the unit and sets the variable to 0. A failed write is an ERROR that ends the run.
 void ENTEX_CLOSE_UNIT(int& unit);
+void ENTEX_CLOSE_ALL_UNITS();
 // The same without a word, for the end of a run. False when a file isn't whole.
 bool closeOpenFiles();
+int ENTEX_UNIT_KIND(int unit);
+
+// The eight named units, one for each of a program's standing files.
+void OPENER(int slot, int& unit, std::string_view mode, std::string_view label, int required);
+void ENTEX_SET_NAME_AND_OPEN(int slot, int& unit, std::string_view name, std::string_view mode,
+                             std::string_view label, int required);
+void ENTEX_DERIVE_NAME_AND_OPEN(int slot, int& unit, std::string_view mode, std::string_view label,
+                                int required, std::string_view prefix);
+void ENTEX_OPEN_PREFIXED(int& unit, std::string_view mode, std::string_view prefix,
+                         std::string_view suffix);
+void ENTEX_OPEN_INPUT_OUTPUT();
+void ENTEX_CLEAR_NAME(int slot);
+bool NAMED(int slot);
+std::string GETNAM(int slot);
+
+// Questions on the console.
+bool ENTEX_ASK_YES_NO(std::string_view question);
+void ENTEX_READ_FLAGS();
 
 // True when the first file is at least as new as the second, or the difference is only worth a
 // WARNING. False: the files were closed and are to be opened and checked again.

@@ -3,13 +3,42 @@
 #include <chrono>
 #include <thread>
 
+#include "common/files/paths.h"
+#include "common/files/registry.h"
+#include "common/files/run.h"
+#include "common/messages/messages.h"
 #include "common/text/numbers.h"
+#include "common/text/text.h"
 #include "host/console.h"
+#include "host/file.h"
 
 namespace vortan {
 
 int fileRetryDelaySeconds = 30;
 int fileRetryMaxCount = 40;
+
+namespace {
+
+int xmdfRetryCount = 0;
+
+void waitBetweenAttempts() {
+  consoleFlush();
+  std::this_thread::sleep_for(std::chrono::seconds(fileRetryDelaySeconds));
+}
+
+void announceWait(std::string_view operation, int attempt) {
+  msgWrite(1, joined(operation, " in ", strFromInt(fileRetryDelaySeconds), " seconds (Attempt ",
+                     strFromInt(attempt), ")..."));
+  waitBetweenAttempts();
+}
+
+void report(std::string_view text, std::string_view detail) {
+  messageRecord().text = strTrim(text);
+  messageRecord().composition[0] = detail;
+  msgWrite(1);
+}
+
+}  // namespace
 
 RETRYBASE::Result RETRYBASE::runWithRetry() {
   for (int retry = 0; retry <= fileRetryMaxCount; ++retry) {
@@ -23,12 +52,75 @@ RETRYBASE::Result RETRYBASE::runWithRetry() {
     printLine(operationName_, " failed.  ", failureDetail_);
     printLine("    Retrying in ", strFromInt(fileRetryDelaySeconds), " seconds. (Retry ",
               strFromInt(retry + 1), " of ", strFromInt(fileRetryMaxCount), ")");
-    consoleFlush();
-    std::this_thread::sleep_for(std::chrono::seconds(fileRetryDelaySeconds));
+    waitBetweenAttempts();
   }
   printLine("Operation ", operationName_, " failed.");
   printLine("Exceeded maximum number of retries.");
   return failed;
+}
+
+void xmdfRetryCounterReset() { xmdfRetryCount = 0; }
+
+void xmdfErrorRetry(int errorCode, std::string_view text) {
+  report(text, joined("XMDF Error = ", strFromInt(errorCode),
+                      ".  Check disk space, file access or locked by another application."));
+  if (++xmdfRetryCount > fileRetryMaxCount) {
+    msgWrite(1, "XMDF file retry period expired.");
+    do_exit();
+    return;
+  }
+  announceWait("Retry XMDF file operation", xmdfRetryCount);
+}
+
+void xmdfWaitForAccess(const std::string& name) {
+  for (int attempt = 1; !findExactFile(name).empty(); ++attempt) {
+    File file;
+    if (file.open(name, File::Mode::update) && file.lockAlone()) return;
+    if (attempt == 1) {
+      msgWrite(1,
+               "XMDF File is opened by another application. Please close the file so VORTAN can "
+               "continue.");
+    }
+    if (attempt > fileRetryMaxCount) {
+      msgWrite(1,
+               joined("Exceeded maximum number of retries (", strFromInt(fileRetryMaxCount), ")."));
+      return;
+    }
+    announceWait("Recheck XMDF file", attempt);
+  }
+}
+
+namespace {
+
+// False when the run was to end, but an embedding program keeps it alive.
+bool waitToWrite(std::string_view text, std::string_view reason, int attempt) {
+  report(text, reason);
+  if (attempt > fileRetryMaxCount) {
+    msgWrite(1, "XMDF file hit maximum number of retries (FILE RETRY MAX COUNT).");
+    do_exit();
+    return false;
+  }
+  announceWait("Retry XMDF file operation", attempt);
+  return true;
+}
+
+}  // namespace
+
+void xmdfWaitForWrite(const std::string& name, std::string_view text) {
+  for (int attempt = 1; openUnit(name) != 0; ++attempt) {
+    if (!waitToWrite(text, "XMDF file opened by another application.", attempt)) return;
+  }
+  for (int attempt = 1;; ++attempt) {
+    if (findExactFile(name).empty()) {
+      report(text, "XMDF does not exist any more!");
+      do_exit();
+      return;
+    }
+    if (File().open(name, File::Mode::update)) return;
+    const std::string_view reason =
+        "Cannot write data to XMDF file. Check if the file is locked by another application.";
+    if (!waitToWrite(text, reason, attempt)) return;
+  }
 }
 
 }  // namespace vortan

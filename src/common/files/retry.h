@@ -30,4 +30,16 @@ class RETRYBASE {
   std::string failureDetail_;
 };
 
+// XMDF result files. `text` names the operation in the messages.
+//
+// Reports a failed operation and waits before the caller tries again; ends the run when the retries
+// are used up. Reset the counter after a success.
+void xmdfErrorRetry(int errorCode, std::string_view text);
+void xmdfRetryCounterReset();
+// Waits until no other program has the file open; goes on when the retries are used up.
+void xmdfWaitForAccess(const std::string& name);
+// Waits until this program has closed the file and it can be written; ends the run when the file
+// disappears or the retries are used up.
+void xmdfWaitForWrite(const std::string& name, std::string_view text);
+
 }  // namespace vortan

@@ -50,7 +50,7 @@ int runProgram(int argc, char** argv, void (*run)(const Arguments& arguments)) {
   startedAs = argc > 0 ? argv[0] : "";
   openClosedStreams();
   watchSignals();
-  ENTEX_INIT();
+  ENTEX_INIT(1000);
   ENTEX_INSTALL_EXIT_ROUTINE(gisExits);
 
   int status = statusOf([=] { run(Arguments(argv + std::min(argc, 1), argv + argc)); });

@@ -143,6 +143,12 @@ void msgResetCounts() { messageCounts() = {}; }
 
 void msgEcho(std::string_view line) { consoleError(strTrimRight(line)); }
 
+void msgSeparator(int unit) {
+  const std::string line(80, '_');
+  printLine("\n", line);
+  if (unit >= 1) fileUnit(unit).writeLine("\n" + line);
+}
+
 void msgSetLogUnit(int unit) { logUnit = unit; }
 void msgSetFileUnit(int unit) { messageFileUnit = unit; }
 

@@ -33,6 +33,7 @@ void msgWrite(int emptyLines, std::string_view text, std::string_view line2 = {}
 void msgReset();
 void msgResetCounts();
 void msgEcho(std::string_view line);
+void msgSeparator(int unit);
 
 struct MessageCounts {
   int errors = 0, warnings = 0, checks = 0;                    // written by msgWrite

@@ -88,4 +88,26 @@ bool utf8ToLatin1(std::string_view text, std::string& result) {
   return true;
 }
 
+std::string strFromHours(float hours, std::string_view form, char separator) {
+  if (strTrimRight(form) == "DECIMAL") {
+    if (hours <= -999.995f) return "0000.00";
+    const int decimals = hours > 99999.5f ? 0 : hours > 9999.95f ? 1 : 2;
+    std::string text;
+    appendFixed(text, hours, hours > 999999.5f ? 10 : 0, decimals);
+    return text.size() < 7 ? strPadLeft(text, 7, '0') : text;
+  }
+  // A twentieth of a second more, so that 1.999999 hours are two.
+  const float shown = hours + std::copysign(1.3888889e-5f, hours);
+  const float whole = std::trunc(shown);
+  std::string text = strFromInt(static_cast<std::int64_t>(whole));
+  if (hours < 0 && whole == 0) text = "-0";
+  text = strPadLeft(text, 6, '0');
+  const auto seconds = static_cast<int>(std::abs(shown - whole) * 3600);
+  const auto append = [&](int value) { text += separator + strFromIntPadded(value, 2); };
+  form = strTrimRight(form);
+  if (form == "HHHH:MM:SS" || form == "HHHH:MM") append(seconds / 60);
+  if (form == "HHHH:MM:SS") append(seconds % 60);
+  return text;
+}
+
 }  // namespace vortan

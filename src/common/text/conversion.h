@@ -1,4 +1,4 @@
-// Dates and character encodings at the suite's borders.
+// Dates, clock texts and character encodings at the suite's borders.
 #pragma once
 
 #include <cstdint>
@@ -18,5 +18,8 @@ std::string strLatin1ToUtf8(std::string_view text);
 std::string strUtf8ToLocal(std::string_view text);
 // UTF-8 as Latin-1. False, with the result unchanged, when a character has no Latin-1 form.
 bool utf8ToLatin1(std::string_view text, std::string& result);
+
+// Forms: "DECIMAL" ("0012.50"), "HHHH:MM:SS" ("000012:30:00"), "HHHH:MM", others the hours alone.
+std::string strFromHours(float hours, std::string_view form, char separator);
 
 }  // namespace vortan

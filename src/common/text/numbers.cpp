@@ -61,6 +61,22 @@ bool readOne(std::string_view text, Value& value) {
   return true;
 }
 
+template <typename Value>
+bool csvField(std::string_view text, int number, Value& value) {
+  value = 0;
+  for (; number > 1; --number) {
+    const std::size_t comma = text.find(',');
+    if (comma == std::string_view::npos) return false;
+    text.remove_prefix(comma + 1);
+  }
+  const std::string_view field = strTrim(text.substr(0, text.find(',')));
+  FreeFormatReader reader(field);
+  Value found{};
+  if (reader.next(found) != FreeValue::read || reader.position() != field.size()) return false;
+  value = found;
+  return true;
+}
+
 // Appends a number that `write` writes. It is written behind blanks, so that most fields are
 // appended in one step.
 template <typename Write>
@@ -96,21 +112,33 @@ std::string strFromReal(float value) {
   return textByMagnitude(value, rows);
 }
 
-std::string strFromDouble(double value) {
-  static constexpr DecimalsRow rows[] = {{1, 10},  {10, 9},  {100, 8}, {1e3, 7}, {1e4, 6},
-                                         {1e5, 5}, {1e6, 4}, {1e7, 3}, {1e8, 2}, {1e9, 1}};
-  return textByMagnitude(value, rows);
-}
+constexpr DecimalsRow fineRows[] = {{1, 10},  {10, 9},  {100, 8}, {1e3, 7}, {1e4, 6},
+                                    {1e5, 5}, {1e6, 4}, {1e7, 3}, {1e8, 2}, {1e9, 1}};
+std::string strFromRealFine(float value) { return textByMagnitude(value, fineRows); }
+std::string strFromDouble(double value) { return textByMagnitude(value, fineRows); }
 
 std::string strFromRealDp(float value, int decimals) { return fixedText(value, decimals); }
 std::string strFromDoubleDp(double value, int decimals) { return fixedText(value, decimals); }
+
+// The zeros of a negative value stand before its sign: "0-1.50".
+std::string strFromRealPadded(float value, int decimals, int width) {
+  return strPadLeft(fixedText(value, decimals), std::min(width, usualWidth), '0');
+}
 
 std::string shortestText(float value) { return shortest(value); }
 std::string shortestText(double value) { return shortest(value); }
 
 bool strReadInt(std::string_view text, int& value) { return readOne(text, value); }
+bool strReadInt8(std::string_view text, std::int64_t& value) { return readOne(text, value); }
 bool strReadReal(std::string_view text, float& value) { return readOne(text, value); }
 bool strReadDouble(std::string_view text, double& value) { return readOne(text, value); }
+
+bool strCsvFieldReal(std::string_view text, int number, float& value) {
+  return csvField(text, number, value);
+}
+bool strCsvFieldInt(std::string_view text, int number, int& value) {
+  return csvField(text, number, value);
+}
 
 bool strLooksNumeric(std::string_view text) {
   text = strTrim(text);

@@ -17,10 +17,12 @@ inline std::string strFromInt8Padded(std::int64_t value, int width) {
   return strFromIntPadded(value, width);
 }
 // Decimals by magnitude, trailing zeros cut, the point stays: "12.", "0.25".
-std::string strFromReal(float value);     // about 4 digits
-std::string strFromDouble(double value);  // about 10 digits
+std::string strFromReal(float value);      // about 4 digits
+std::string strFromRealFine(float value);  // about 10 digits
+std::string strFromDouble(double value);   // about 10 digits
 std::string strFromRealDp(float value, int decimals);
 std::string strFromDoubleDp(double value, int decimals);
+std::string strFromRealPadded(float value, int decimals, int width);
 // The shortest text that reads back as the same number, with an exponent below 0.0001 and from
 // 1e16.
 std::string shortestText(float value);
@@ -28,8 +30,12 @@ std::string shortestText(double value);
 
 // False for a text that holds no number of the wanted kind; the value is then unchanged.
 bool strReadInt(std::string_view text, int& value);
+bool strReadInt8(std::string_view text, std::int64_t& value);
 bool strReadReal(std::string_view text, float& value);
 bool strReadDouble(std::string_view text, double& value);
+// Field n of a comma-separated text; false and 0 when it is missing, blank or no number.
+bool strCsvFieldReal(std::string_view text, int number, float& value);
+bool strCsvFieldInt(std::string_view text, int number, int& value);
 
 bool strLooksNumeric(std::string_view text);
 bool strIsDigits(std::string_view text);

@@ -7,15 +7,37 @@
 namespace vortan {
 namespace {
 
+constexpr char same(char c) { return c; }
 constexpr bool isBlank(char c) { return c == ' '; }
 constexpr bool isTab(char c) { return c == '\t'; }
 
+// Compares what is left of two texts without the characters that `dropped` names and without blanks
+// at their ends.
+template <typename Dropped, typename Fold>
+bool equalWithout(std::string_view a, std::string_view b, Dropped dropped, Fold fold) {
+  std::size_t i = 0, j = 0;
+  const auto skip = [&dropped](std::string_view text, std::size_t& at, bool blanksToo) {
+    while (at < text.size() && (dropped(text[at]) || (blanksToo && isBlank(text[at])))) ++at;
+  };
+  skip(a, i, true);
+  skip(b, j, true);
+  while (i < a.size() && j < b.size() && fold(a[i]) == fold(b[j])) {
+    skip(a, ++i, false);
+    skip(b, ++j, false);
+  }
+  skip(a, i, true);
+  skip(b, j, true);
+  return i == a.size() && j == b.size();
+}
+
+constexpr bool isQuoteOrTab(char c) { return isQuote(c) || isTab(c); }
+
 // Position of the key, 0-based; blanks at the key's end don't count.
-std::size_t findNoCase(std::string_view text, std::string_view key) {
+std::size_t findNoCase(std::string_view text, std::string_view key, std::size_t from = 0) {
   key = strTrimRight(key);
-  if (key.empty()) return 0;
+  if (key.empty()) return from;
   const char first[] = {upper(key[0]), lower(key[0])};
-  for (std::size_t from = 0;; ++from) {
+  for (;; ++from) {
     from = text.find_first_of(std::string_view(first, 2), from);
     if (from == std::string_view::npos || text.size() - from < key.size())
       return std::string_view::npos;
@@ -48,20 +70,16 @@ std::size_t findSeparator(std::string_view text, std::string_view separator, std
 }  // namespace
 
 bool strEqualNoCase(std::string_view a, std::string_view b) {
-  std::size_t i = 0, j = 0;
-  const auto skip = [](std::string_view text, std::size_t& at, std::string_view ignored) {
-    while (at < text.size() && ignored.find(text[at]) != std::string_view::npos) ++at;
-  };
-  constexpr std::string_view everywhere = "\"'\t", atTheEnds = "\"'\t ";
-  skip(a, i, atTheEnds);
-  skip(b, j, atTheEnds);
-  while (i < a.size() && j < b.size() && upper(a[i]) == upper(b[j])) {
-    skip(a, ++i, everywhere);
-    skip(b, ++j, everywhere);
-  }
-  skip(a, i, atTheEnds);
-  skip(b, j, atTheEnds);
-  return i == a.size() && j == b.size();
+  return equalWithout(a, b, isQuoteOrTab, upper);
+}
+
+bool strEqualNoCaseNoBlanks(std::string_view a, std::string_view b) {
+  return equalWithout(
+      a, b, [](char c) { return isQuoteOrTab(c) || isBlank(c); }, upper);
+}
+
+bool strEqualIgnoreQuotes(std::string_view a, std::string_view b) {
+  return equalWithout(a, b, isQuoteOrTab, same);
 }
 
 bool strContainsNoCase(std::string_view text, std::string_view key) {
@@ -84,6 +102,15 @@ bool strAfterKeyword(std::string_view text, std::string_view key, std::string& r
 bool strInList(std::string_view item, std::span<const std::string> list) {
   return std::any_of(list.begin(), list.end(),
                      [item](const std::string& entry) { return strEqualNoCase(item, entry); });
+}
+
+int strListIndex(std::string_view commaSeparatedList, std::string_view item, int notFound) {
+  for (int number = 1; !strIsBlank(commaSeparatedList); ++number) {
+    const std::size_t comma = std::min(commaSeparatedList.find(','), commaSeparatedList.size());
+    if (strEqualNoCase(commaSeparatedList.substr(0, comma), item)) return number;
+    commaSeparatedList.remove_prefix(std::min(comma + 1, commaSeparatedList.size()));
+  }
+  return notFound;
 }
 
 bool strHasNonAscii(std::string_view text) {
@@ -201,6 +228,24 @@ int strFindUnquotedComma(std::string_view text) {
   return 0;
 }
 
+void strPopWord(std::string& word, std::string& text) {
+  const std::string_view all = strTrim(text);
+  bool quoted = false;
+  std::size_t end = 0;
+  for (; end < all.size() && (quoted || !isBlank(all[end])); ++end) {
+    if (!isQuote(all[end])) continue;
+    const bool doubled = quoted && end + 1 < all.size() && all[end + 1] == all[end];
+    if (doubled)
+      ++end;
+    else
+      quoted = !quoted;
+  }
+  std::string first(strTrim(strRemoveQuotes(all.substr(0, end))));
+  std::string rest(strTrim(all.substr(std::min(end, all.size()))));
+  word = std::move(first);
+  text = std::move(rest);
+}
+
 std::string strReplaceNoCase(std::string_view text, std::string_view pattern,
                              std::string_view replacement) {
   pattern = strTrimRight(pattern);
@@ -208,6 +253,22 @@ std::string strReplaceNoCase(std::string_view text, std::string_view pattern,
   const std::size_t at = findNoCase(result, pattern);
   if (pattern.empty() || at == std::string::npos) return result;
   return result.replace(at, pattern.size(), strTrimRight(replacement));
+}
+
+// Occurrences that a replacement creates together with its neighbours are replaced as well, unless
+// the replacement holds the pattern itself.
+std::string strReplaceAllNoCase(std::string_view text, std::string_view pattern,
+                                std::string_view replacement) {
+  pattern = strTrimRight(pattern);
+  replacement = strTrimRight(replacement);
+  std::string result(strTrimRight(text));
+  if (pattern.empty()) return result;
+  const bool holdsPattern = strContainsNoCase(replacement, pattern);
+  for (std::size_t at = 0; (at = findNoCase(result, pattern, at)) != std::string::npos;) {
+    result.replace(at, pattern.size(), replacement);
+    at = holdsPattern ? at + replacement.size() : at - std::min(at, pattern.size() - 1);
+  }
+  return result;
 }
 
 std::string strLeft(std::string_view text, int length) {
@@ -218,6 +279,12 @@ std::string strRight(std::string_view text, int length) {
   text = strTrimRight(text);
   const std::size_t count = std::min(static_cast<std::size_t>(std::max(length, 0)), text.size());
   return std::string(text.substr(text.size() - count));
+}
+
+std::string strReplaceTail(std::string_view text, int count, std::string_view tail) {
+  text = strTrimRight(text);
+  const std::size_t removed = static_cast<std::size_t>(std::max(count, 0));
+  return joined(text.substr(0, text.size() - std::min(removed, text.size())), strTrimRight(tail));
 }
 
 std::string strPadLeft(std::string_view text, int length, char fill) {

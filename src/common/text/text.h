@@ -19,14 +19,17 @@ std::string joined(const Parts&... parts) {
   return text;
 }
 
-// Comparison. The first three work in place, without memory of their own: they run for every option
-// word and every control-file line.
+// Comparison. The first three and strIsBlank work in place, without memory of their own: they run
+// for every option word and every control-file line.
 bool strEqualNoCase(std::string_view a, std::string_view b);
 bool strContainsNoCase(std::string_view text, std::string_view key);
 bool strIsBlank(std::string_view text);
+bool strEqualNoCaseNoBlanks(std::string_view a, std::string_view b);
+bool strEqualIgnoreQuotes(std::string_view a, std::string_view b);
 // Rest: what follows the key, as it stands.
 bool strAfterKeyword(std::string_view text, std::string_view key, std::string& rest);
 bool strInList(std::string_view item, std::span<const std::string> list);
+int strListIndex(std::string_view commaSeparatedList, std::string_view item, int notFound);
 bool strHasNonAscii(std::string_view text);
 
 // Case and cleaning.
@@ -52,12 +55,16 @@ bool strSplitAt(std::string_view text, std::string_view separator, std::string& 
                 std::string& after);
 std::string_view strAfter(std::string_view text, std::string_view separator);
 int strFindUnquotedComma(std::string_view text);
+void strPopWord(std::string& word, std::string& text);
 
 // Replacement and fixed lengths.
 std::string strReplaceNoCase(std::string_view text, std::string_view pattern,
                              std::string_view replacement);
+std::string strReplaceAllNoCase(std::string_view text, std::string_view pattern,
+                                std::string_view replacement);
 std::string strLeft(std::string_view text, int length);
 std::string strRight(std::string_view text, int length);
+std::string strReplaceTail(std::string_view text, int count, std::string_view tail);
 std::string strPadLeft(std::string_view text, int length, char fill);
 
 }  // namespace vortan

@@ -35,6 +35,8 @@ TEST(Paths, AreSplit) {
       {pathBeforeLastUnderscore, "r/Run_A_h.asc", "r/Run_A"},
       {pathBeforeLastUnderscore, "r_1/run.asc", "r_1/run"},
       {pathBaseNameBeforeLastUnderscore, "r/Run_A_h.asc", "Run_A"},
+      {pathStripTrailingSeparator, "a/b/", "a/b"},
+      {pathStripTrailingSeparator, "name", ""},
   };
   for (const Case& c : cases) EXPECT_EQ(c.function(c.path), c.result) << c.path;
 }
@@ -80,6 +82,7 @@ TEST(Paths, RelateToEachOther) {
   EXPECT_TRUE(pathSame("C:\\A", "c:/a/"));
   EXPECT_TRUE(pathSame("a.txt", "A.TXT"));
   EXPECT_FALSE(pathSame("a.txt", "a.txt2"));
+  EXPECT_EQ(pathUpLevels("/a/b/c", 2), "/a/");
 
   std::string drive = "d:\\m\\x.csv";
   EXPECT_FALSE(pathCopyTreeName(drive));

@@ -4,6 +4,9 @@
 
 #include <functional>
 
+#include "host/file.h"
+#include "support/program.h"
+
 namespace vortan::test {
 
 namespace {
@@ -63,6 +66,22 @@ TEST_F(RetryTest, ShowsEachAttemptThatFailed) {
     EXPECT_EQ(shown([&] { EXPECT_EQ(operation.runWithRetry(), c.result); }), c.text);
     EXPECT_EQ(operation.made, c.attempts.size());
   }
+}
+
+TEST_F(RetryTest, WaitsForALockedResultFile) {
+  const TemporaryFolder folder;
+  const std::string name = folder.path("run.xmdf");
+  EXPECT_EQ(shown([&] { xmdfWaitForAccess(name); }), "");
+  folder.write("run.xmdf", "");
+  EXPECT_EQ(shown([&] { xmdfWaitForAccess(name); }), "");
+  File other;
+  ASSERT_TRUE(other.open(name, File::Mode::update) && other.lockAlone());
+  EXPECT_EQ(shown([&] { xmdfWaitForAccess(name); }),
+            "\nXMDF File is opened by another application. Please close the file so VORTAN can "
+            "continue.\n\n"
+            "Recheck XMDF file in 0 seconds (Attempt 1)...\n\n"
+            "Recheck XMDF file in 0 seconds (Attempt 2)...\n\n"
+            "Exceeded maximum number of retries (2).\n");
 }
 
 }  // namespace vortan::test

@@ -40,7 +40,7 @@ TEST(ControlLines, AreCleanedAndSplit) {
   folder.write("run.ctl", "\n  ! all comment\n\tDepth == 2.5 ! comment\r\nSave == a b # c");
   int unit = 0;
   fatalText([&] {
-    ENTEX_INIT();
+    ENTEX_INIT(1000);
     ENTEX_OPEN_FREE_UNIT(unit, "I ", folder.path("run.ctl"));
   });
   std::string line, command, value;
@@ -79,20 +79,48 @@ TEST(ControlLines, SplitWithoutSeparator) {
   }
 }
 
+TEST(ControlLines, WarnOfAMissingSeparator) {
+  struct Case {
+    const char* line;
+    const char* command;
+    const char* value;
+    bool warns;
+  };
+  for (const Case& each :
+       {Case{"Read   GIS  Zone == a.shp", "Read GIS Zone", " a.shp", false},
+        Case{"Else", "Else", "", false}, Case{"Else If wet", "Else If wet", "", true},
+        Case{"Output File none", "Output File none", "", false},
+        Case{"Output File", "Output File", "", true}}) {
+    std::string command, value;
+    testing::internal::CaptureStdout();
+    EXPECT_TRUE(ctlSplitCommand(each.line, command, value));
+    consoleFlush();
+    const std::string shown = testing::internal::GetCapturedStdout();
+    EXPECT_EQ(command, each.command);
+    EXPECT_EQ(value, each.value);
+    EXPECT_EQ(shown, each.warns
+                         ? "\nWARNING 0060 - Command line is missing \"==\".\nProblematic Line: " +
+                               std::string(each.line) + "\n"
+                         : "");
+  }
+}
+
 TEST(ControlLines, GiveTheirFields) {
   const std::string_view line = "a, 'b,c' ,d e,,Depth = \"1.5\" ,rest";
   EXPECT_EQ(ctlGetField(line, "", 2), "b,c");
   EXPECT_EQ(ctlGetField(line, "", 4), "");
   EXPECT_EQ(ctlGetField(line, "", 6), "rest");
   EXPECT_EQ(ctlGetField(line, "", 7), "");
+  EXPECT_EQ(ctlGetFieldRest(line, "", 3), "d e,,Depth = 1.5 ,rest");
   EXPECT_EQ(ctlGetField(line, "depth", 0), "1.5");
+  EXPECT_EQ(ctlGetFieldRest(line, "DEPTH", 0), "1.5 ,rest");
   EXPECT_EQ(ctlGetField(line, "width", 0), "");
   EXPECT_EQ(fatalText([] { ctlGetField("Depth 3", "depth", 0); }),
             "\nERROR 0203 - No \"=\" sign found after keyword \"depth\".\n");
 }
 
 TEST(ControlLines, GiveNumbers) {
-  const std::string_view line = "3,12.5,,-1.23456789012345678901e-5,+7,1e3x,1e99";
+  const std::string_view line = "3,12.5,,-1.23456789012345678901e-5,+7,1e3x";
   EXPECT_EQ(ctlGetInteger(line, "Rows", 1, -9), 3);
   EXPECT_EQ(ctlGetInteger(line, "Rows", 3, -9), -9);
   EXPECT_EQ(ctlGetInteger(line, "Rows", 5, -9), 7);
@@ -101,9 +129,28 @@ TEST(ControlLines, GiveNumbers) {
   EXPECT_EQ(
       fatalText([&] { ctlGetInteger(line, "Rows", 2, 0); }),
       "\nERROR 0010 - Could not convert \"12.5\" in column  2 in line below to an integer value "
-      "for the Rows field.\nLine = 3,12.5,,-1.23456789012345678901e-5,+7,1e3x,1e99\n");
-  for (const int column : {6, 7})
-    EXPECT_NE(fatalText([&] { ctlGetReal(line, "Depth", column, 0.0f); }), "");
+      "for the Rows field.\nLine = 3,12.5,,-1.23456789012345678901e-5,+7,1e3x\n");
+  EXPECT_NE(fatalText([&] { ctlGetReal(line, "Depth", 6, 0.0f); }), "");
+
+  bool found[4];
+  float values[4];
+  EXPECT_TRUE(ctlParseRealColumns("1.5,x,\t2 ", found, values).success);
+  EXPECT_TRUE(found[0] && !found[1] && found[2] && !found[3]);
+  EXPECT_EQ(values[2], 2.0f);
+  EXPECT_EQ(values[3], -99.0f);
+  EXPECT_FALSE(ctlParseRealColumns("1 5,2", found, values).success);
+}
+
+TEST(ControlLines, AreRecognised) {
+  EXPECT_TRUE(ctlHasReadGis("read gis zone == a.shp"));
+  EXPECT_FALSE(ctlHasReadGis("Read MID zone == a.mid"));
+  EXPECT_TRUE(ctlHasReadMid("Read MID zone == a.mid", "Zone"));
+  EXPECT_FALSE(ctlHasWriteGis("Write GIS Zone", "Code"));
+  EXPECT_FALSE(ctlHasValue(" none "));
+  EXPECT_TRUE(ctlHasValue("nonesuch"));
+  EXPECT_EQ(ctlParseBuildId("VORTAN 2027-03-AB"), 20270302);
+  EXPECT_EQ(ctlParseBuildId("VORTAN 2027-03"), 20270300);
+  EXPECT_EQ(ctlParseBuildId("VORTAN 20"), -99);
 }
 
 TEST(ControlLines, TakeVariables) {

@@ -55,5 +55,30 @@ TEST(Conversion, Encodings) {
   EXPECT_EQ(latin, "caf\xe9");
 }
 
+TEST(Conversion, ClockTexts) {
+  const struct {
+    float hours;
+    std::string_view form, expected;
+  } cases[] = {
+      {0.5f, "DECIMAL", "0000.50"},
+      {-0.25f, "DECIMAL", "00-0.25"},
+      {5.25f, "DECIMAL", "0005.25"},
+      {-5.25f, "DECIMAL", "00-5.25"},
+      {123.456f, "DECIMAL", "0123.46"},
+      {-123.4f, "DECIMAL", "-123.40"},
+      {-2000, "DECIMAL", "0000.00"},
+      {12345.6f, "DECIMAL", "12345.6"},
+      {123456, "DECIMAL", "123456."},
+      {1234567, "DECIMAL", "  1234567."},
+      {12.5f, "HHHH:MM:SS", "000012:30:00"},
+      {12.5f, "HHHH:MM", "000012:30"},
+      {12.5f, "HHHH", "000012"},
+      {1.999999f, "HHHH:MM", "000002:00"},
+      {-2.25f, "HHHH:MM:SS", "0000-2:15:00"},
+      {-0.25f, "HHHH:MM", "0000-0:15"},
+  };
+  for (const auto& c : cases) EXPECT_EQ(strFromHours(c.hours, c.form, ':'), c.expected) << c.hours;
+}
+
 }  // namespace
 }  // namespace vortan

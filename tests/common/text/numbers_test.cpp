@@ -129,6 +129,8 @@ TEST(Numbers, DecimalsByMagnitude) {
       {strFromReal(0), "0."},
       {strFromReal(100), "100."},
       {strFromReal(1e25f), "1e+25"},
+      {strFromRealFine(0.5f), "0.5"},
+      {strFromRealFine(12.3456f), "12.34560013"},
       {strFromDouble(0.1), "0.1"},
       {strFromDouble(123456789), "123456789."},
       {strFromDouble(1234.5678901234), "1234.56789"},
@@ -137,6 +139,8 @@ TEST(Numbers, DecimalsByMagnitude) {
       {strFromRealDp(2.5f, 3), "2.500"},
       {strFromDoubleDp(12345678901234568.0, 3), "1.2345678901234568e+16"},
       {strFromDoubleDp(123456, 15), "123456"},
+      {strFromRealPadded(1.5f, 2, 6), "001.50"},
+      {strFromRealPadded(-1.5f, 2, 6), "0-1.50"},
       {strFromInt(INT32_MIN), "-2147483648"},
       {strFromInt8(INT64_MIN), "-9223372036854775808"},
       {strFromIntPadded(42, 5), "00042"},
@@ -166,6 +170,25 @@ TEST(Numbers, OneValueOfAText) {
   EXPECT_FALSE(strReadDouble("abc", real));
   EXPECT_TRUE(strReadDouble("17,5", real));
   EXPECT_EQ(real, 17);
+}
+
+TEST(Numbers, FieldsOfALine) {
+  const struct {
+    int number;
+    bool good;
+    float expected;
+  } cases[] = {{0, true, 1.5f}, {1, true, 1.5f}, {2, true, 2},    {3, false, 0},
+               {4, false, 0},   {5, false, 0},   {6, true, 1000}, {7, false, 0}};
+  for (const auto& c : cases) {
+    float value = -1;
+    EXPECT_EQ(strCsvFieldReal("1.5,2,abc,,1 2, 1e3 ", c.number, value), c.good) << c.number;
+    EXPECT_EQ(value, c.expected) << c.number;
+  }
+  int whole = -1;
+  EXPECT_TRUE(strCsvFieldInt("a, 2", 2, whole));
+  EXPECT_EQ(whole, 2);
+  EXPECT_FALSE(strCsvFieldInt("1.5", 1, whole));
+  EXPECT_EQ(whole, 0);
 }
 
 TEST(Numbers, Tests) {

@@ -10,17 +10,19 @@ namespace {
 TEST(Text, Equality) {
   const struct {
     std::string_view a, b;
-    bool equal;
+    bool noCase, noBlanks, ignoreQuotes;
   } cases[] = {
-      {"-B", "-b", true},         {" ' Tif '", "TIF", true},
-      {"\"-b\"\t", "-b", true},   {"A B", "AB", false},
-      {"A 'b'  ", "\tA b", true}, {"' \t\"", "", true},
-      {"ab", "abc", false},       {"ab \tc", "ab", false},
-      {"\xe9", "\xc9", false},  // letter case is ASCII only
+      {"-B", "-b", true, true, false},        {" ' Tif '", "TIF", true, true, false},
+      {"\"-b\"\t", "-b", true, true, true},   {"A B", "AB", false, true, false},
+      {"A 'b'  ", "\tA b", true, true, true}, {"' \t\"", "", true, true, true},
+      {"ab", "abc", false, false, false},     {"ab \tc", "ab", false, false, false},
+      {"\xe9", "\xc9", false, false, false},  // letter case is ASCII only
   };
   for (const auto& c : cases) {
-    EXPECT_EQ(strEqualNoCase(c.a, c.b), c.equal) << c.a << "|" << c.b;
-    EXPECT_EQ(strEqualNoCase(c.b, c.a), c.equal) << c.b << "|" << c.a;
+    EXPECT_EQ(strEqualNoCase(c.a, c.b), c.noCase) << c.a << "|" << c.b;
+    EXPECT_EQ(strEqualNoCase(c.b, c.a), c.noCase) << c.b << "|" << c.a;
+    EXPECT_EQ(strEqualNoCaseNoBlanks(c.a, c.b), c.noBlanks) << c.a << "|" << c.b;
+    EXPECT_EQ(strEqualIgnoreQuotes(c.a, c.b), c.ignoreQuotes) << c.a << "|" << c.b;
   }
 }
 
@@ -40,6 +42,9 @@ TEST(Text, Containment) {
   const std::array<std::string, 2> list = {"asc", "'FLT'"};
   EXPECT_TRUE(strInList("flt", list));
   EXPECT_FALSE(strInList("tif", list));
+  EXPECT_EQ(strListIndex("asc,\tFlt,tif", "flt", -1), 2);
+  EXPECT_EQ(strListIndex("asc,flt,", "", -1), -1);
+  EXPECT_EQ(strListIndex("", "flt", 7), 7);
 
   EXPECT_TRUE(strIsBlank(" \t "));
   EXPECT_FALSE(strIsBlank(std::string_view("\0", 1)));
@@ -112,6 +117,17 @@ TEST(Text, QuotedParts) {
   EXPECT_EQ(strFindUnquotedComma("\"a\"\",\",b"), 7);
   EXPECT_EQ(strFindUnquotedComma("\"it's, \",b"), 9);
   EXPECT_EQ(strFindUnquotedComma("'open, b"), 0);
+
+  std::string word, text = "  'my  file' rest of it";
+  strPopWord(word, text);
+  EXPECT_EQ(word + "|" + text, "my  file|rest of it");
+  strPopWord(word, text);
+  EXPECT_EQ(word + "|" + text, "rest|of it");
+  text = "last";
+  strPopWord(word, text);
+  EXPECT_EQ(word + "|" + text, "last|");
+  strPopWord(word, text);
+  EXPECT_EQ(word + "|" + text, "|");
 }
 
 TEST(Text, Replacement) {
@@ -122,10 +138,15 @@ TEST(Text, Replacement) {
       {strReplaceNoCase("Old name old", "OLD", "new"), "new name old"},
       {strReplaceNoCase("Old name", "xyz", "new"), "Old name"},
       {strReplaceNoCase("Old name", " ", "new"), "Old name"},
+      {strReplaceAllNoCase("a<N>b<n>", "<n>", "12"), "a12b12"},
+      {strReplaceAllNoCase("aaaab", "aa", "a"), "ab"},      // found again after a replacement
+      {strReplaceAllNoCase("x.x", "x", "<X>"), "<X>.<X>"},  // comes to an end
       {strLeft("abc", 2), "ab"},
       {strLeft("abc", 9), "abc"},
       {strRight("abc  ", 2), "bc"},
       {strRight("abc", 9), "abc"},
+      {strReplaceTail("name.mif ", 3, "mid"), "name.mid"},
+      {strReplaceTail("if", 3, "mid"), "mid"},
       {strPadLeft("42", 5, '0'), "00042"},
       {strPadLeft("123456", 5, '0'), "123456"},
   };

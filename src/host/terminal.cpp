@@ -1,0 +1,68 @@
+#include "host/terminal.h"
+
+#include <unistd.h>
+
+#include <cstdio>
+#include <cstdlib>
+
+#include "host/console.h"
+
+namespace vortan {
+
+namespace {
+
+// Terminals take their orders as sequences between the text.
+bool order(std::string_view sequence) {
+  consoleFlush();
+  if (isatty(STDOUT_FILENO) == 0) return false;
+  consoleWrite(sequence);
+  consoleFlush();
+  return true;
+}
+
+}  // namespace
+
+void VNFREECONSOLE() {
+  consoleFlush();
+  const bool freed = std::freopen("/dev/null", "r", stdin) &&
+                     std::freopen("/dev/null", "w", stderr) &&
+                     std::freopen("/dev/null", "w", stdout);
+  if (!freed) {
+    printLine("WARNING 0620 - Issue freeing console. Please contact ", VORTAN_SUPPORT_ADDRESS);
+  }
+}
+
+bool VNSETCONSOLETITLE(std::string_view title) {
+  return !order("\033]0;" + std::string(title) + "\a");
+}
+
+bool VNSETCONSOLEWINDOW(int top, int left, int bottom, int right) {
+  char sequence[80];
+  std::snprintf(sequence, sizeof sequence, "\033[3;%d;%dt\033[8;%d;%dt", left, top,
+                bottom - top + 1, right - left + 1);
+  return !order(sequence);
+}
+
+bool VNDATAFOLDER(std::string& folder) {
+  folder.clear();
+  const char* programData = std::getenv("PROGRAMDATA");
+  if (!programData || !*programData) {
+    printLine("WARNING 0621 - Unable to get location of program data.  Return status: 1");
+    return false;
+  }
+  folder = std::string(programData) + "/VORTAN";
+  return true;
+}
+
+bool VNUSERLOGFOLDER(std::string& folder) {
+  const char* user = std::getenv("USERNAME");
+  if (!user) user = std::getenv("USER");
+  if (!VNDATAFOLDER(folder) || !user || !*user) {
+    folder = "Do not use";
+    return false;
+  }
+  folder += std::string("/log/") + user;
+  return true;
+}
+
+}  // namespace vortan
