@@ -186,8 +186,22 @@ const GisHeader& gisMeasure(int gisID) {
   return slot.header;
 }
 
+int gisNumberAttributes(int gisID) {
+  return static_cast<int>(slotOf(gisID, "gisNumberAttributes").header.fields.size());
+}
+
 std::int64_t gisNumberRecords(int gisID) {
   return slotOf(gisID, "gisNumberRecords").backend->recordCount();
+}
+
+std::string gisColNameByIndex(int gisID, int index) {
+  const std::vector<GisField>& fields = slotOf(gisID, "gisColNameByIndex").header.fields;
+  if (index < 1 || static_cast<std::size_t>(index) > fields.size()) {
+    printLine("Should not be here gisColNameByIndex[col_ind.gt.ncha] - please contact ",
+              supportAddress, ".");
+    gisExits();
+  }
+  return fields[static_cast<std::size_t>(index - 1)].name;
 }
 
 void gisGotoBeginningOfData(int gisID) {

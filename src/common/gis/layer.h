@@ -148,7 +148,9 @@ const GisHeader& gisReadHeader(int gisID);
 // Looks through the data for what the header of the format doesn't say: which geometry there is and
 // how wide the values are. The layer then stands at its beginning.
 const GisHeader& gisMeasure(int gisID);
+int gisNumberAttributes(int gisID);
 std::int64_t gisNumberRecords(int gisID);
+std::string gisColNameByIndex(int gisID, int index);  // from 1
 void gisGotoBeginningOfData(int gisID);
 
 // Steps to the next object and reads it whole. Objects that can't be used are passed over with

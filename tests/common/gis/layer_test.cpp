@@ -6,6 +6,7 @@
 #include "common/files/registry.h"
 #include "common/files/run.h"
 #include "common/files/session.h"
+#include "common/gis/csv.h"
 #include "common/gis/exits.h"
 #include "common/gis/record.h"
 #include "support/layers.h"
@@ -235,6 +236,19 @@ TEST(RecordSplitter, FindsTheValuesOfEveryForm) {
       values.emplace_back(value.text);
     EXPECT_EQ(values, row.values) << row.line;
   }
+}
+
+TEST(Csv, FindsTheFieldAtAPosition) {
+  const struct {
+    const char* line;
+    int position;
+    const char* field;
+  } cases[] = {{"a,bb,c", 0, "a"},   {"a,bb,c", 1, "a"},
+               {"a,bb,c", 2, ",bb"}, {"a,bb,c", 5, ",bb"},
+               {"a,bb,c", 6, ",c"},  {"a,bb,c", 9, ""},
+               {"", 1, ""},          {"1,\"x \"\"y\"\", z\",2", 9, ",\"x \"\"y\"\", z\""}};
+  for (const auto& row : cases)
+    EXPECT_EQ(csvFieldAtPosition(row.line, row.position), row.field) << row.line << row.position;
 }
 
 TEST(GisLayer, ReadsTablesWithoutGeometry) {
