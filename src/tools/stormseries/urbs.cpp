@@ -1,13 +1,12 @@
 // URBS .q files: a header with the number of locations and of values, a line of names, perhaps one
 // that labels them "Calc" or "Recd", then a row for each time.
 #include <algorithm>
-#include <chrono>
 
-#include "common/files/run.h"
 #include "common/gis/exits.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
+#include "tools/stormseries/calendar.h"
 #include "tools/stormseries/models.h"
 #include "tools/stormseries/row_table.h"
 
@@ -113,32 +112,13 @@ void findFirstRow(HydrologyFile& file) {
   file.lines.stepBack();
 }
 
-// "Thu Jan 01 1998 12:30" as minutes since 1970. A text that is no such date ends the run.
-std::int64_t readUrbsDate(std::string_view text) {
-  int year, day, hour, minute;
-  const struct {
-    std::size_t column, width;
-    int& value;
-  } fields[] = {{12, 4, year}, {9, 2, day}, {17, 2, hour}, {20, 2, minute}};
-  for (const auto& field : fields) {
-    const std::string_view digits = columns(text, field.column, field.width);
-    if (!strIsBlank(digits) && readField(digits, field.value)) continue;
-    printLine("ERROR - Reading argument value: ", text);
-    gisExits();
-  }
-  if (year < 1900) {
-    printLine("ERROR - Date outside expected range, earlier than 1900. Contact ", supportAddress);
-    gisExits();
-  }
-  constexpr std::string_view months = "JanFebMarAprMayJunJulAugSepOctNovDec";
-  for (unsigned month = 1; month <= 12; ++month) {
-    if (!strEqualNoCase(columns(text, 5, 3), months.substr(3 * (month - 1), 3))) continue;
-    const std::chrono::sys_days monthStart = std::chrono::year(year) / month / 1;
-    const std::int64_t days = monthStart.time_since_epoch().count() + day - 1;
-    return (days * 24 + hour) * 60 + minute;
-  }
-  printLine("ERROR - Unable to extract month from URBS date:", text);
-  gisExits();
+// The date in the first columns of a row, in minutes after the first row's.
+double readRowDate(std::string_view line, int row, double& firstHours) {
+  const std::string_view date = strTrim(line.substr(0, dateWidth));
+  const double hours = readUrbsDate(date);
+  if (row == 1) firstHours = hours;
+  printLine("j = ", strFromInt(row), " datestr = ", date);
+  return (hours - firstHours) * 60;
 }
 
 }  // namespace
@@ -156,20 +136,14 @@ void readUrbs(HydrologyFile& file, SERIES_STORE& store) {
   table.reserve(std::min(static_cast<std::size_t>(counts.values),
                          static_cast<std::size_t>(file.lines.size()) / (2 * names.size() + 1)));
   Times times;
-  std::int64_t firstDate = 0;
+  double firstHours = 0;
   for (int j = 1; j <= counts.values; ++j) {
     std::string_view line;
     if (!file.lines.next(line)) {
       table.finish();
       file.lines.fail();
     }
-    if (dates) {
-      const std::string_view text = strTrim(line.substr(0, dateWidth));
-      const std::int64_t date = readUrbsDate(text);
-      if (j == 1) firstDate = date;
-      times.push_back(static_cast<double>(date - firstDate));
-      printLine("j = ", strFromInt(j), " datestr = ", text);
-    }
+    if (dates) times.push_back(readRowDate(line, j, firstHours));
     table.addRow(dates ? columns(line, dateWidth + 1) : line);
   }
   table.finish();
