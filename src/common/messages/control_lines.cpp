@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cmath>
 #include <filesystem>
 
 #include "common/files/paths.h"
@@ -80,7 +81,7 @@ bool readWhole(std::string_view text, int& value) {
 
 bool readWhole(std::string_view text, float& value) {
   const char* end = text.data() + text.size();
-  return parseNumber(text.data(), end, value) == end;
+  return parseNumber(text.data(), end, value) == end && std::isfinite(value);
 }
 
 template <typename Number>

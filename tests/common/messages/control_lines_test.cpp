@@ -120,7 +120,7 @@ TEST(ControlLines, GiveTheirFields) {
 }
 
 TEST(ControlLines, GiveNumbers) {
-  const std::string_view line = "3,12.5,,-1.23456789012345678901e-5,+7,1e3x";
+  const std::string_view line = "3,12.5,,-1.23456789012345678901e-5,+7,1e3x,1e99";
   EXPECT_EQ(ctlGetInteger(line, "Rows", 1, -9), 3);
   EXPECT_EQ(ctlGetInteger(line, "Rows", 3, -9), -9);
   EXPECT_EQ(ctlGetInteger(line, "Rows", 5, -9), 7);
@@ -129,8 +129,9 @@ TEST(ControlLines, GiveNumbers) {
   EXPECT_EQ(
       fatalText([&] { ctlGetInteger(line, "Rows", 2, 0); }),
       "\nERROR 0010 - Could not convert \"12.5\" in column  2 in line below to an integer value "
-      "for the Rows field.\nLine = 3,12.5,,-1.23456789012345678901e-5,+7,1e3x\n");
-  EXPECT_NE(fatalText([&] { ctlGetReal(line, "Depth", 6, 0.0f); }), "");
+      "for the Rows field.\nLine = 3,12.5,,-1.23456789012345678901e-5,+7,1e3x,1e99\n");
+  for (const int column : {6, 7})
+    EXPECT_NE(fatalText([&] { ctlGetReal(line, "Depth", column, 0.0f); }), "");
 
   bool found[4];
   float values[4];
