@@ -195,7 +195,7 @@ bool isReserved(std::string_view table) {
 
 // Two outputs of one run don't replace each other.
 std::string claimTableName(const std::string& file, const std::string& table) {
-  const std::string folder = pathNativeSeparators(file) + pathSeparator;
+  const std::string folder = file + pathSeparator;
   const std::string wanted = folder + pathNativeSeparators(table);
   const std::string claimed = claimOutputName(wanted);
   return claimed == wanted ? table : claimed.substr(folder.size());
@@ -373,6 +373,7 @@ std::unique_ptr<GPKG_TABLE> gpkgOpenTable(std::string_view reference, std::strin
     case GPKG_NAME::reference:
       break;
   }
+  parts.database = pathNativeSeparators(parts.database);
   parts.layer = strLatin1ToUtf8(parts.layer);
   return isInput ? openInput(parts, kind) : openOutput(parts, kind);
 }

@@ -229,8 +229,8 @@ TEST(GeoPackageLayer, LeavesOtherLayersAlone) {
   }
   const std::string first = featuresOf(file, "first");
   // Letter case makes no second table of the same name.
-  for (const char* layer : {"new", "NEW"})
-    ASSERT_EQ(convert(folder, "in.gpkg", std::string("shared.gpkg >> ") + layer).status, 0);
+  for (const char* layer : {"shared.gpkg >> new", ".\\shared.gpkg >> NEW"})
+    ASSERT_EQ(convert(folder, "in.gpkg", layer).status, 0);
 
   EXPECT_EQ(featuresOf(file, "first"), first);
   EXPECT_EQ(featuresOf(file, "NEW_R"), featuresOf(folder.path("in.gpkg"), "in"));
