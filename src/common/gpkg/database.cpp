@@ -124,17 +124,14 @@ std::unique_ptr<GPKG_TABLE> findTable(const std::shared_ptr<GPKG_DATABASE_TYPE>&
   return table;
 }
 
-// The key by which rows are read in order. A view has none: its first column numbers them.
+// A view has no key, but a whole number that comes first stands for one.
 std::string keyColumnOf(const GPKG_TABLE& table) {
-  const SQLITE_DATABASE& connection = table.connection();
-  const std::string key = connection.queryText(
-      "SELECT name FROM pragma_table_info(?) WHERE pk = 1 AND type = 'INTEGER' COLLATE NOCASE",
+  const std::string key = table.connection().queryText(
+      table.isView ? "SELECT name FROM pragma_table_info(?) WHERE cid = 0 AND type LIKE 'INT%'"
+                   : "SELECT name FROM pragma_table_info(?) WHERE pk = 1 AND type = 'INTEGER' "
+                     "COLLATE NOCASE",
       table.name);
-  if (!key.empty()) return key;
-  const bool isTable = connection.queryInteger(
-      "SELECT COUNT(*) FROM sqlite_master WHERE type = 'table' AND name = ?", table.name);
-  return isTable ? "rowid"
-                 : connection.queryText("SELECT name FROM pragma_table_info(?)", table.name);
+  return key.empty() && !table.isView ? "rowid" : key;
 }
 
 std::unique_ptr<GPKG_TABLE> findColumns(std::unique_ptr<GPKG_TABLE> table) {
@@ -149,6 +146,9 @@ std::unique_ptr<GPKG_TABLE> findColumns(std::unique_ptr<GPKG_TABLE> table) {
                               "COLLATE NOCASE",
                               table->name, table->geometryColumn) == 0)
     return fail("ERROR 0636 - finding geometry column in " + table->title());
+  table->isView = connection.queryInteger(
+      "SELECT COUNT(*) FROM sqlite_master WHERE type = 'view' AND name = ? COLLATE NOCASE",
+      table->name);
   table->keyColumn = keyColumnOf(*table);
   return table;
 }

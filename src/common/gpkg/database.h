@@ -62,6 +62,7 @@ struct GPKG_TABLE {
   std::string name;  // of an input as the file spells it
   GisMode mode;
   bool isRaster = false;
+  bool isView = false;
   std::string keyColumn = "fid";
   std::string geometryColumn = "geom";  // of features
   int srsId = -1;

@@ -32,10 +32,16 @@ FEATURE_READER::FEATURE_READER(std::unique_ptr<GPKG_TABLE> table)
   run(*table_, [&] {
     const SQLITE_DATABASE& connection = table_->connection();
     fields_ = gpkgTableColumns(*table_);
-    columns_ = joined(sqliteName(table_->keyColumn), ", ", sqliteName(table_->geometryColumn));
+    source_ = sqliteName(table_->name);
+    order_ = sqliteName(table_->keyColumn);
+    if (table_->isView) {
+      // Its first column may hold the same number several times, or none.
+      source_ = joined("(SELECT row_number() OVER () AS row_number, * FROM ", source_, ")");
+      order_ = "row_number";
+    }
+    columns_ = joined(order_, ", ", sqliteName(table_->geometryColumn));
     for (const GisField& field : fields_) columns_ += ", " + sqliteName(field.name);
-    SQLITE_STATEMENT last(connection, joined("SELECT max(", sqliteName(table_->keyColumn),
-                                             ") FROM ", sqliteName(table_->name)));
+    SQLITE_STATEMENT last(connection, joined("SELECT max(", order_, ") FROM ", source_));
     if (last.step() && last.type(0) == SQLITE_STATEMENT::Type::integer) lastKey_ = last.integer(0);
   });
 }
@@ -64,10 +70,9 @@ void FEATURE_READER::rewind() {
 }
 
 void FEATURE_READER::startQuery(std::string_view comparison) {
-  const std::string key = sqliteName(table_->keyColumn);
   query_ = SQLITE_STATEMENT(table_->connection(),
-                            joined("SELECT ", columns_, " FROM ", sqliteName(table_->name),
-                                   " WHERE ", key, comparison, "? ORDER BY ", key));
+                            joined("SELECT ", columns_, " FROM ", source_, " WHERE ", order_,
+                                   comparison, "? ORDER BY ", order_));
   query_.bind(1, key_);
 }
 

@@ -1,4 +1,4 @@
-// Reads a feature table in the order of its keys.
+// Reads a feature table in the order of its keys, a view in its own order.
 #pragma once
 
 #include <cstdint>
@@ -35,7 +35,7 @@ class FEATURE_READER {
 
   std::unique_ptr<GPKG_TABLE> table_;
   std::vector<GisField> fields_;
-  std::string columns_;
+  std::string source_, order_, columns_;  // as SQL
   SQLITE_STATEMENT query_;
   std::int64_t key_, lastKey_;
   std::int64_t reported_;  // the last key that a message named: reading twice doesn't repeat it

@@ -72,6 +72,15 @@ void createLayer(const std::string& file, const char* table, OGRwkbGeometryType 
   }
 }
 
+void createView(const std::string& file, const std::string& name, const std::string& query) {
+  const SQLITE_DATABASE database(file, SQLITE_DATABASE::Access::update);
+  database.execute("CREATE VIEW " + name + " AS " + query);
+  database.execute("INSERT INTO gpkg_contents (table_name, data_type) VALUES (?, 'features')",
+                   name);
+  database.execute("INSERT INTO gpkg_geometry_columns VALUES (?, 'geom', 'GEOMETRY', 28355, 0, 0)",
+                   name);
+}
+
 // Every feature with its values and geometry, a line each.
 std::string featuresOf(const std::string& file, const char* table) {
   const Dataset dataset = openDataset(file);
@@ -251,11 +260,7 @@ TEST(GeoPackageLayer, FailedRunsChangeNothing) {
   ASSERT_EQ(convert(folder, "in.gpkg", "in.shp").status, 0);
   folder.write("in_R.shp", folder.read("in_R.shp").substr(0, 300));
   ASSERT_EQ(convert(folder, "in.gpkg", "out.gpkg").status, 0);
-  for (const char* sql :
-       {"CREATE VIEW large AS SELECT * FROM out_R WHERE Depth > 0",
-        "INSERT INTO gpkg_contents (table_name, data_type) VALUES ('large', 'features')",
-        "INSERT INTO gpkg_geometry_columns VALUES ('large', 'geom', 'GEOMETRY', 28355, 0, 0)"})
-    SQLITE_DATABASE(folder.path("out.gpkg"), SQLITE_DATABASE::Access::update).execute(sql);
+  createView(folder.path("out.gpkg"), "large", "SELECT * FROM out_R WHERE Depth > 0");
   const std::string before = folder.read("out.gpkg");
   const std::vector<std::string> names = folder.names();
 
@@ -436,9 +441,14 @@ TEST(GeoPackageLayer, ReadsFilesOfOtherPrograms) {
   EXPECT_EQ(folder.read("out.mid"), "\"first\",1,1,20240301\n\"last\",1,1,20240301\n");
   EXPECT_EQ(folder.names(), (std::vector<std::string>{"in.gpkg", "out.mid", "out.mif"}));
 
+  createView(file, "names", "SELECT Name, geom FROM \"In Z\"");  // without a key
+  EXPECT_EQ(convert(folder, "in.gpkg >> names", "view.mif").status, 0);
+  EXPECT_EQ(folder.read("view.mid"), "\"first\"\n\"last\"\n");
+
   const auto missing = convert(folder, "in.gpkg >> roads", "out.mif");
   EXPECT_EQ(missing.status, 1);
-  EXPECT_TRUE(missing.printed("ERROR 0642 - roads is not in database in.gpkg\nIts layers: In Z"));
+  EXPECT_TRUE(
+      missing.printed("ERROR 0642 - roads is not in database in.gpkg\nIts layers: In Z, names"));
 }
 
 // Whatever is damaged, a run ends by itself.
