@@ -144,9 +144,11 @@ void gpkgAppendValue(std::string& record, GisFieldType type, const SQLITE_STATEM
     case GisFieldType::logical:
       if (stored != Type::null) record += row.integer(column) != 0 ? "\"T\"" : "\"F\"";
       return;
-    default:
-      record +=
-          stored == Type::real ? shortestText(row.real(column)) : strFromInt(row.integer(column));
+    default:  // NULL leaves the value out: a missing level isn't 0
+      if (stored == Type::real)
+        record += shortestText(row.real(column));
+      else if (stored != Type::null)
+        record += strFromInt(row.integer(column));
   }
 }
 

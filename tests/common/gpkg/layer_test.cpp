@@ -451,6 +451,18 @@ TEST(GeoPackageLayer, ReadsFilesOfOtherPrograms) {
       missing.printed("ERROR 0642 - roads is not in database in.gpkg\nIts layers: In Z, names"));
 }
 
+TEST(GeoPackageLayer, KeepsMissingNumbersMissing) {
+  const TemporaryFolder folder;
+  const std::string file = folder.path("in.gpkg");
+  createLayer(file, "levels", wkbPoint, {{0, "POINT (1 2)", "a", 0.5, 7}});
+  SQLITE_DATABASE(file, SQLITE_DATABASE::Access::update)
+      .execute("UPDATE levels SET Depth = NULL, Count = NULL");
+  for (const char* output : {"in.gpkg >> copy", "copy.shp"})
+    EXPECT_EQ(convert(folder, "in.gpkg >> levels", output).status, 0);
+  EXPECT_EQ(featuresOf(file, "copy_P"), "a|||2024/03/01|POINT (1 2)\n");
+  EXPECT_EQ(featuresOf(folder.path("copy_P.shp"), "copy_P"), "a|||2024/03/01|POINT (1 2)\n");
+}
+
 // Whatever is damaged, a run ends by itself.
 TEST(GeoPackageLayer, SurvivesDamage) {
   const TemporaryFolder folder;
