@@ -455,8 +455,8 @@ TEST(GeoPackageLayer, KeepsMissingNumbersMissing) {
   const TemporaryFolder folder;
   const std::string file = folder.path("in.gpkg");
   createLayer(file, "levels", wkbPoint, {{0, "POINT (1 2)", "a", 0.5, 7}});
-  SQLITE_DATABASE(file, SQLITE_DATABASE::Access::update)
-      .execute("UPDATE levels SET Depth = NULL, Count = NULL");
+  openDataset(file, GDAL_OF_UPDATE)
+      ->ExecuteSQL("UPDATE levels SET Depth = NULL, Count = NULL", nullptr, nullptr);
   for (const char* output : {"in.gpkg >> copy", "copy.shp"})
     EXPECT_EQ(convert(folder, "in.gpkg >> levels", output).status, 0);
   EXPECT_EQ(featuresOf(file, "copy_P"), "a|||2024/03/01|POINT (1 2)\n");
