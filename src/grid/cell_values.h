@@ -1,9 +1,48 @@
-// Tests and conversions of single cell values.
+// Tests and conversions of cell values.
 #pragma once
+
+#include <cstdint>
+#include <span>
+
+#include "grid/grid.h"
 
 namespace vortan {
 
 // NaN, or the no-data value within the rounding of single precision.
 bool gridIsNoDataValue(float value, float noData);
+
+// Rows and columns of a grid, from 0; the last ones belong to it.
+struct GridWindow {
+  std::int64_t firstRow, lastRow;
+  std::int64_t firstColumn, lastColumn;
+
+  bool holds(Cell cell) const {
+    return cell.row >= firstRow && cell.row <= lastRow && cell.column >= firstColumn &&
+           cell.column <= lastColumn;
+  }
+};
+
+// Cells of the window that lie less than 0.0001 from the value take the replacement.
+void gridReplaceValue(Grid& grid, const GridWindow& window, float value, float replacement);
+
+enum class VectorDirection {
+  degrees = 1,  // from the x axis, counter-clockwise, -180 to 180
+  bearing,      // in degrees from north, clockwise, 0 to 360
+  radians,      // as degrees
+  components    // none: magnitude and direction are x and y
+};
+struct GridVectors {
+  Grid magnitude, direction;
+};
+// A cell has both values where x and y hold data. Without y, the magnitude is x and no cell has a
+// direction.
+GridVectors gridVectorMagnitudeDirection(const Grid& x, const Grid* y,
+                                         VectorDirection direction = VectorDirection::degrees);
+
+// Fills the cells whose mask is 1 from a grid that is turned about its lower-left corner, by
+// degrees counter-clockwise. Values between cell centres are bilinear; beside a cell without data
+// and along the border the nearest cell counts alone. Outside the source there is no data.
+void gridSampleRotated(Grid& target, std::span<const std::uint8_t> mask, const Grid& source,
+                       double angle);
 
 }  // namespace vortan
