@@ -24,6 +24,7 @@ struct LayerSlot {
   GisMode mode = GisMode::input;
   std::string name;
   GisHeader header;
+  std::int64_t objects = 0;  // read since the beginning
 };
 
 constexpr int slotCount = 100;
@@ -93,6 +94,37 @@ void checkFirstField(const LayerSlot& slot) {
                     "Use \"GPKG Conversion Check == WARNING\" to change message to a WARNING.");
 }
 
+bool isIgnored(GisKind kind, int checkLevel) {
+  switch (kind) {
+    case GisKind::rectangle:
+    case GisKind::roundedRectangle:
+    case GisKind::ellipse:
+    case GisKind::arc:
+      return true;
+    case GisKind::text:
+    case GisKind::none:
+      return checkLevel > 1;
+    default:
+      return false;
+  }
+}
+
+void checkObject(const LayerSlot& slot, const GIS_OBJECT_TYPE& object) {
+  const GisSettings& settings = gisSettings();
+  std::string warning;
+  if (isIgnored(object.kind, settings.objectCheckLevel)) {
+    const std::string text =
+        joined(" 0323 - Ignored object ", gisKindName(object.kind), " in GIS layer.");
+    if (settings.ignoredObjectIsError) endRunWithMessage("ERROR" + text);
+    warning = "WARNING" + text;
+  } else if (object.points.empty() && object.kind != GisKind::none) {
+    warning = joined("WARNING 0324 - Object ", gisKindName(object.kind), " (object number ",
+                     strFromInt(slot.objects), ") in GIS layer ", slot.name,
+                     " has no geometry (NULL/empty).");
+  }
+  if (!warning.empty() && settings.logUnit > 0) msgWrite(1, warning);
+}
+
 void closeSlot(int gisID) {
   LayerSlot& slot = slots[static_cast<std::size_t>(gisID - 1)];
   gisEcho("");
@@ -130,7 +162,7 @@ int gisOpenLayer(std::string_view fileName, GisMode mode, std::string_view lette
       open({name, mode, geometryLetters(letters), acceptTables});
   if (!backend) return 0;
   slots[static_cast<std::size_t>(gisID - 1)] = {
-      std::move(backend), format == GisFormat::csv ? GisFormat::mif : format, mode, name, {}};
+      std::move(backend), format == GisFormat::csv ? GisFormat::mif : format, mode, name, {}, 0};
   return gisID;
 }
 
@@ -209,16 +241,20 @@ void gisGotoBeginningOfData(int gisID) {
   printLine("");
   printLine("Rewinding GIS Layer ", strFromInt(gisID), "...");
   slot.backend->rewind();
+  slot.objects = 0;
 }
 
 bool gisObjectType(int gisID, GIS_OBJECT_TYPE& object) {
   LayerSlot& slot = slotOf(gisID, "gisObjectType");
   gisInitialiseObject(object);
+  ++slot.objects;
   return slot.backend->nextObject(object);
 }
 
 void gisReadObject(int gisID, const GIS_OBJECT_TYPE& object, std::size_t limit) {
-  gisCheckNodeLimit(object, limit, slotOf(gisID, "gisReadObject").format);
+  const LayerSlot& slot = slotOf(gisID, "gisReadObject");
+  gisCheckNodeLimit(object, limit, slot.format);
+  if (gisSettings().objectCheckLevel > 0) checkObject(slot, object);
 }
 
 void gisCheckNodeLimit(const GIS_OBJECT_TYPE& object, std::size_t limit, GisFormat format) {

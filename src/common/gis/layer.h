@@ -157,7 +157,7 @@ void gisGotoBeginningOfData(int gisID);
 // their records. False: the layer has ended.
 bool gisObjectType(int gisID, GIS_OBJECT_TYPE& object);
 // Ends the run when a part of the object (of a region: all rings together) has more vertices than
-// `limit`.
+// `limit`, or when the settings let no such object pass.
 void gisReadObject(int gisID, const GIS_OBJECT_TYPE& object, std::size_t limit = 100'000);
 void gisCheckNodeLimit(const GIS_OBJECT_TYPE& object, std::size_t limit,
                        GisFormat format = GisFormat::mif);
@@ -187,6 +187,10 @@ struct GisSettings {
   bool checkSaveDate = false;             // of .mid files against the table they came from
   bool saveDateIsError = false;
   std::string saveDateExtension = ".tab";
+  // Objects that the run can't use are reported from level 1 on; from 2 on also texts and objects
+  // without geometry. Warnings need a log.
+  int objectCheckLevel = 0;
+  bool ignoredObjectIsError = true;
   int logUnit = 0;
 };
 GisSettings& gisSettings();

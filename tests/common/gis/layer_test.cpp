@@ -118,6 +118,52 @@ TEST(GisLayer, SaysWhatIsWrong) {
   }
 }
 
+TEST(GisLayer, ReportsObjectsThatAreIgnored) {
+  const TemporaryFolder folder;
+  writeMapInfoLayer(folder, "a", {"ID Integer"},
+                    {{"Point 1 2", "1"},
+                     {"Pline 0", "2"},
+                     {"none", "3"},
+                     {"Text\n\"x\"\n0 0 1 1", "4"},
+                     {"Rect 0 0 1 1", "5"}});
+  const std::string empty =
+      "WARNING 0324 - Object PLINE (object number 2) in GIS layer a.mif has no geometry "
+      "(NULL/empty).";
+  const std::string ignored = " 0323 - Ignored object ";
+  const struct {
+    int level;
+    bool isError;
+    std::vector<std::string> messages;
+  } cases[] = {
+      {0, true, {}},
+      {1, false, {empty, "WARNING" + ignored + "RECT in GIS layer."}},
+      {1, true, {empty, "ERROR" + ignored + "RECT in GIS layer."}},
+      {2, true, {empty, "ERROR" + ignored + "NONE in GIS layer."}},
+      {2,
+       false,
+       {empty, "WARNING" + ignored + "NONE in GIS layer.",
+        "WARNING" + ignored + "TEXT in GIS layer.", "WARNING" + ignored + "RECT in GIS layer."}}};
+  for (const auto& row : cases) {
+    const ProgramResult result = session(folder, [&] {
+      start();
+      ENTEX_OPEN_FREE_UNIT(gisSettings().logUnit, "O ", "a.log");
+      gisSettings().objectCheckLevel = row.level;
+      gisSettings().ignoredObjectIsError = row.isError;
+      int layer = gisOpenLayer("a.mif", GisMode::input);
+      gisReadHeader(layer);
+      GIS_OBJECT_TYPE object;
+      while (gisObjectType(layer, object)) gisReadObject(layer, object);
+    });
+    EXPECT_EQ(result.status, row.level > 0 && row.isError ? 1 : 0) << result.output;
+    std::size_t count = 0;
+    for (std::size_t at = 0; (at = result.output.find(" 032", at)) != std::string::npos; ++at)
+      ++count;
+    EXPECT_EQ(count, row.messages.size()) << result.output;
+    for (const std::string& message : row.messages)
+      EXPECT_TRUE(result.printed(message)) << message << "\n" << result.output;
+  }
+}
+
 TEST(GisLayer, FailedRunsLeaveEarlierOutputsAlone) {
   const TemporaryFolder folder;
   folder.write("a_P.shp", "earlier");
