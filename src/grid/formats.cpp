@@ -6,17 +6,18 @@ namespace vortan {
 namespace {
 
 constexpr GridFormat formats[] = {
-    {GRID_FORMAT_ASC, ".asc .txt .dem", "Reading ASCII grid...", openAscGrid},
-    {GRID_FORMAT_FLT, ".flt", "Reading FLT grid...", openFltGrid},
-    {GRID_FORMAT_NC, ".nc", "Reading NC grid...", nullptr},
-    {GRID_FORMAT_GPKG, ".gpkg", "Reading GPKG grid...", nullptr},
-    {GRID_FORMAT_TIF, ".tif .tiff .gtif .gtiff .tf8 .btf", "Reading GeoTIFF grid...", nullptr},
-    {GRID_FORMAT_GDAL, "", "Reading Grid using GDAL...", nullptr},
-    {GRID_FORMAT_GIS, ".gis", "", nullptr},
-    {GRID_FORMAT_WRR, ".wrr", "", nullptr},
-    {GRID_FORMAT_VGO, ".vgo", "", nullptr},
-    {GRID_FORMAT_METDESK, ".metdesk", "", nullptr},
-    {GRID_FORMAT_GRIB, ".grib", "", nullptr},
+    {GRID_FORMAT_ASC, "ASC", "Ascii", ".asc .txt .dem", "Reading ASCII grid...", openAscGrid},
+    {GRID_FORMAT_FLT, "FLT", "Float", ".flt", "Reading FLT grid...", openFltGrid},
+    {GRID_FORMAT_NC, "NC", "NetCDF", ".nc", "Reading NC grid...", nullptr},
+    {GRID_FORMAT_GPKG, "GPKG", "GeoPackage", ".gpkg", "Reading GPKG grid...", nullptr},
+    {GRID_FORMAT_TIF, "TIF", "GeoTIFF", ".tif .tiff .gtif .gtiff .tf8 .btf",
+     "Reading GeoTIFF grid...", nullptr},
+    {GRID_FORMAT_GDAL, "GDAL Grid", "GDAL Grid", "", "Reading Grid using GDAL...", nullptr},
+    {GRID_FORMAT_GIS, "GIS", "Vector File", ".gis", "", nullptr},
+    {GRID_FORMAT_WRR, "WRR", "WaterRide Raster", ".wrr", "", nullptr},
+    {GRID_FORMAT_VGO, "VGO", "VORTAN Grid Output", ".vgo", "", nullptr},
+    {GRID_FORMAT_METDESK, "METDESK", "MetDesk", ".metdesk", "", nullptr},
+    {GRID_FORMAT_GRIB, "GRIB", "Grib", ".grib", "", nullptr},
 };
 
 }  // namespace

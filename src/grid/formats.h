@@ -54,6 +54,7 @@ class GridBackend {
 
 struct GridFormat {
   GridFormatCode code;
+  std::string_view label, longLabel;
   std::string_view extensions;   // that choose it, with blanks between; new files take the first
   std::string_view readingLine;  // shown before values are read; blank: output only
   // nullptr: the format is known by name only and refused.

@@ -82,6 +82,18 @@ int gridFormatFromName(std::string_view name, std::string* message) {
   return GRID_FORMAT_UNKNOWN;
 }
 
+std::string_view gridFormatLabel(int code, bool isLong) {
+  const GridFormat* format = gridFormat(code);
+  if (!format) return "";
+  return isLong ? format->longLabel : format->label;
+}
+
+bool gridExtensionSupportsMode(std::string_view extension, GridMode mode) {
+  const std::string_view dot = extension.starts_with('.') ? "" : ".";
+  const GridFormat* format = gridFormat(gridFormatFromName(joined("grid", dot, extension)));
+  return format && format->open && (mode == GridMode::output || format->code < GRID_FORMAT_GIS);
+}
+
 std::string gridFileName(std::string_view name, int code) {
   const GridFormat* format = gridFormat(code);
   if (!format)
@@ -129,11 +141,18 @@ void gridCloseLayer(int& id) {
   id = 0;
 }
 
-void gridCloseAll() {
+void gridCloseAll(int format) {
   for (std::size_t i = 0; i < mostLayers; ++i) {
     int id = static_cast<int>(i) + 1;
-    if (layers[i].backend) gridCloseLayer(id);
+    if (layers[i].backend && (format == GRID_FORMAT_UNKNOWN || format == layers[i].format->code))
+      gridCloseLayer(id);
   }
+}
+
+int gridGetFormat(int id) { return layer(id, "gridGetFormat").format->code; }
+
+std::string gridGetExtension(int id) {
+  return pathExtension(fileOf(layer(id, "gridGetExtension").name));
 }
 
 GridHeader gridReadHeader(int id, int band) {
@@ -169,6 +188,11 @@ void gridWriteFromArray_real4(int id, std::span<const float> values,
                              strFromInt(to.header.columns), ", got ",
                              strFromInt(static_cast<std::int64_t>(values.size())), " cells"));
   to.backend->writeFromArray(values, gridParamsParse(options));
+}
+
+void gridWriteFromArray_real8(int id, std::span<const double> values,
+                              std::span<const std::string> options) {
+  gridWriteFromArray_real4(id, std::vector<float>(values.begin(), values.end()), options);
 }
 
 }  // namespace vortan

@@ -20,13 +20,21 @@ void gridInitialise(int logUnit = 0);
 // the user, when there is none.
 int gridFormatFromName(std::string_view name, std::string* message = nullptr);
 
+// "TIF", or "GeoTIFF" as the long label; "" for no format.
+std::string_view gridFormatLabel(int format, bool isLong = false);
+// Whether grids with this extension, with or without its dot, can be read or written.
+bool gridExtensionSupportsMode(std::string_view extension, GridMode mode);
+
 // The name with the extension of the format, added where it isn't there already.
 std::string gridFileName(std::string_view name, int format);
 
 // An output takes the name that gridFileName gives; one that is open gives its number again.
 int gridOpenLayer(std::string_view name, GridMode mode, int format = GRID_FORMAT_UNKNOWN);
 void gridCloseLayer(int& id);
-void gridCloseAll();
+void gridCloseAll(int format = GRID_FORMAT_UNKNOWN);  // all formats, or only this one
+
+int gridGetFormat(int id);
+std::string gridGetExtension(int id);  // in lower case, with its dot
 
 GridHeader gridReadHeader(int id, int band = 1);
 void gridReadAsArray(int id, std::span<float> values);
@@ -34,6 +42,8 @@ void gridReadAsArray(int id, std::span<float> values);
 void gridWriteHeader(int id, const GridHeader& header, int count = 1,
                      std::span<const std::string> options = {});
 void gridWriteFromArray_real4(int id, std::span<const float> values,
+                              std::span<const std::string> options = {});
+void gridWriteFromArray_real8(int id, std::span<const double> values,
                               std::span<const std::string> options = {});
 
 }  // namespace vortan
