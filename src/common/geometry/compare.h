@@ -12,4 +12,7 @@ int compare_tol_scaled_8(double a, double b);
 // Tolerance: the given one, or a few units in the last place of the larger value.
 int compare_tol_8(double a, double b, std::optional<double> tolerance = std::nullopt);
 
+// Zero has the sign of positive numbers.
+constexpr bool ENTEX_SAME_SIGN(float a, float b) { return (a < 0) == (b < 0); }
+
 }  // namespace vortan

@@ -1,6 +1,7 @@
 // Numbers in the byte fields of binary files, in either byte order.
 #pragma once
 
+#include <algorithm>
 #include <bit>
 #include <concepts>
 #include <cstddef>
@@ -37,6 +38,15 @@ template <typename Value>
 void toBytes(void* bytes, Value value, ByteOrder order = machineByteOrder) {
   if (order != machineByteOrder) value = reversedBytes(value);
   std::memcpy(bytes, &value, sizeof value);
+}
+
+// For a number whose size is known only at run time. The two places don't overlap.
+inline void copy_bytes_ordered(const void* source, void* destination, std::size_t count,
+                               ByteOrder order) {
+  const auto* from = static_cast<const unsigned char*>(source);
+  auto* to = static_cast<unsigned char*>(destination);
+  order == machineByteOrder ? std::copy_n(from, count, to)
+                            : std::reverse_copy(from, from + count, to);
 }
 
 }  // namespace vortan

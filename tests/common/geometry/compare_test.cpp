@@ -44,5 +44,11 @@ TEST(Compare, DoublePrecision) {
   EXPECT_EQ(compare_tol_8(5, 5.3, NAN), -1);
 }
 
+TEST(Compare, Signs) {
+  EXPECT_TRUE(ENTEX_SAME_SIGN(-1, -2));
+  EXPECT_TRUE(ENTEX_SAME_SIGN(0, 2));
+  EXPECT_FALSE(ENTEX_SAME_SIGN(0, -2));
+}
+
 }  // namespace
 }  // namespace vortan

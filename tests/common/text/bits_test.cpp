@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <array>
+#include <string>
 
 #include "common/text/bytes.h"
 
@@ -20,6 +21,12 @@ TEST(Bytes, StandInTheWantedOrder) {
   toBytes(bytes.data(), 1.0, ByteOrder::big);
   EXPECT_EQ(bytes, (std::array<unsigned char, 8>{0x3f, 0xf0}));
   EXPECT_EQ(fromBytes<double>(bytes.data(), ByteOrder::big), 1.0);
+
+  std::string copy = "____";
+  copy_bytes_ordered("abc", copy.data(), 3, ByteOrder::big);
+  EXPECT_EQ(copy, "cba_");
+  copy_bytes_ordered("abc", copy.data(), 2, ByteOrder::little);
+  EXPECT_EQ(copy, "aba_");
 }
 
 TEST(Bits, ValuesInArrays) {
