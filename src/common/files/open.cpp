@@ -1,5 +1,7 @@
 #include "common/files/open.h"
 
+#include <filesystem>
+
 #include "common/files/copy_tree.h"
 #include "common/files/paths.h"
 #include "common/files/questions.h"
@@ -192,7 +194,7 @@ Outcome provideFolder(const std::string& name, const std::string& folder) {
   std::string message;
   if (!registry.autoCreateFolders) {
     const std::string missing = joined("Folder does not exist: ", folder);
-    const Reply reply = ask(
+    Reply reply = ask(
         {Kind::retry,
          joined("Can't open: \n", name, "\n", missing, "\n\nPress Enter to Continue\n"), missing,
          joined("Above folder does not exist!  Create?\n", folder,
@@ -200,13 +202,29 @@ Outcome provideFolder(const std::string& name, const std::string& folder) {
                 "or press Yes to have the folder created for you."),
          BoxStyle::yesNoCancel, caption()});
     // At a console the person makes the folder; only a message box offers to have it made.
-    if (!registry.messageBoxMode || reply != Reply::yes) return afterwards(reply);
+    if (!registry.messageBoxMode) return afterwards(reply);
+    while (reply == Reply::no && !pathCreateFolder(folder, false, message)) {
+      reply = ask({Kind::yesOrNo, "", missing, joined("Create folder below?\n", folder),
+                   BoxStyle::yesNoCancel, caption()});
+    }
+    if (reply == Reply::end) return Outcome::givenUp;
   }
   if (pathCreateFolder(folder, true, message)) return Outcome::open;
   const std::string failed = joined("Could not create folder: ", folder, "\n", message,
                                     "\nCheck folder name, permissions and disk space.");
   return afterwards(ask({Kind::retry, joined("\n", failed, "\n\nPress Enter to Continue\n"), failed,
                          failed, BoxStyle::retryCancel, caption()}));
+}
+
+// Trying again wouldn't help, so nobody is asked.
+void refuseLongPath(const std::string& name) {
+  std::error_code failure;
+  if (std::filesystem::exists(name, failure) || failure != std::errc::filename_too_long) return;
+  printLine();
+  announce(joined("Error opening file: ", name));
+  announceLoudly(
+      "ERROR 0624 - File path is too long (>4096 characters, or >255 in one of its names)");
+  throw RunEnd{1};
 }
 
 Outcome openOutput(FileUnit& file, int unit, std::string& name, const Mode& mode,
@@ -221,6 +239,7 @@ Outcome openOutput(FileUnit& file, int unit, std::string& name, const Mode& mode
   if (const int other = openUnit(target, true); other != 0 && mode.access == Access::replace) {
     return askToCloseOther(other, name, label);
   }
+  refuseLongPath(target);
   entexRegistry().lastOutputName = target;
   const std::string folder = pathFolder(target);
   if (std::string message; !folder.empty() && !pathCreateFolder(folder, false, message)) {

@@ -12,6 +12,7 @@
 #include "common/files/questions.h"
 #include "common/files/run.h"
 #include "common/messages/messages.h"
+#include "common/text/free_format.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -108,6 +109,16 @@ FileUnit& fileUnit(int unit) {
 }
 
 FileUnit& closedFileUnit(int unit) { return units().find(unit)->file; }
+
+bool strReadTextEof(int unit, std::string& text) {
+  FileUnit& file = fileUnit(unit);
+  std::string_view line;
+  FreeValue result = FreeValue::end;
+  while (result == FreeValue::end && file.readLine(line)) {
+    result = FreeFormatReader(line).next(text);
+  }
+  return result == FreeValue::end || result == FreeValue::error;
+}
 
 int openUnit(std::string_view name, bool forWriting) {
   const std::string place = pathCanonical(name);

@@ -59,6 +59,9 @@ FileUnit& closedFileUnit(int unit);
 // up.
 bool ENTEX_OPEN_FREE_UNIT(int& unit, std::string_view mode, std::string_view name,
                           int recordLength = 4);
+// The next text of a file in the free format; blank lines before it are passed. What follows it on
+// its line is passed too. True when there is none.
+bool strReadTextEof(int unit, std::string& text);
 // The unit that has the file open, or has it open for writing; 0 when none has.
 int openUnit(std::string_view name, bool forWriting = false);
 // Closes the unit and sets the variable to 0. A failed write is an ERROR that ends the run.

@@ -135,6 +135,46 @@ TEST(Open, AsksForAFolderWhenItMayNotMakeOne) {
   EXPECT_TRUE(run.printed("Can't open: \nout/a.csv\nFolder does not exist: out/\n")) << run.output;
   EXPECT_EQ(run.status, 1);
   EXPECT_FALSE(folder.has("out"));
+
+  const auto answer = [&](std::string_view buttons) {
+    const auto atBoxes = [&] {
+      entexRegistry().messageBoxMode = true;
+      write();
+    };
+    return session(folder, atBoxes, buttons);
+  };
+  EXPECT_EQ(answer("n\nc\n").status, 1);
+  EXPECT_FALSE(folder.has("out"));
+  const ProgramResult agreed = answer("n\nn\ny\n");
+  EXPECT_TRUE(agreed.printed("Create folder below?\nout/\n(Y)es, (N)o or (C)ancel: \n"))
+      << agreed.output;
+  EXPECT_EQ(agreed.status, 0);
+  EXPECT_TRUE(folder.has("out/a.csv"));
+}
+
+TEST(Open, RefusesAnOutputWhosePathIsTooLong) {
+  const TemporaryFolder folder;
+  std::string deep;
+  while (deep.size() < 4096) deep += "folder/";
+  for (const std::string& name : {deep + "a.csv", std::string(256, 'a')}) {
+    const ProgramResult run = session(folder, writing(name), "\n");
+    EXPECT_TRUE(run.printed("\nError opening file: " + name + "\nERROR 0624 - ")) << run.output;
+    EXPECT_EQ(run.status, 1);
+  }
+  EXPECT_TRUE(folder.names().empty());
+}
+
+TEST(Open, TextsAreReadOneFromALine) {
+  const TemporaryFolder folder;
+  folder.write("a.txt", "\n  first second\n'two words', x\n'open");
+  const ProgramResult run = session(folder, [] {
+    int unit = 0;
+    ENTEX_OPEN_FREE_UNIT(unit, "I ", "a.txt");
+    std::string text;
+    while (!strReadTextEof(unit, text)) printf("[%s]", text.c_str());
+  });
+  EXPECT_TRUE(run.printed("[first][two words]")) << run.output;
+  EXPECT_FALSE(run.printed("open]")) << run.output;
 }
 
 TEST(Open, GivesUpAnOutputThatCannotBeMade) {
