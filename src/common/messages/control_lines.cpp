@@ -129,6 +129,11 @@ bool holdsCommand(std::string_view line, std::string_view command, std::string_v
 
 }  // namespace
 
+ControlLineOptions& controlLineOptions() {
+  static ControlLineOptions options;
+  return options;
+}
+
 bool ctlReadLine(int unit, std::string& line, bool doMath) {
   std::string_view text;
   FileUnit& file = fileUnit(unit);
@@ -141,6 +146,7 @@ bool ctlReadLine(int unit, std::string& line, bool doMath) {
     endWithError(message, file.error());
     return false;
   }
+  if (controlLineOptions().echoLines) printLine(">> ", strTrimRight(text));
   line = strTabsToBlanks(text);
   return !ctlPreprocessLine(line, doMath);
 }
@@ -182,8 +188,10 @@ bool ctlSplitCommand(std::string_view line, std::string& command, std::string& v
     command = strTrim(line);
     value.clear();
   } else {
-    msgWrite(1, "WARNING 0060 - Command line is missing \"==\". ",
+    const bool isError = controlLineOptions().missingSeparatorIsError;
+    msgWrite(1, joined(isError ? "ERROR" : "WARNING", " 0060 - Command line is missing \"==\". "),
              joined("Problematic Line: ", strTrimRight(line)));
+    if (isError) do_exit();
     accepted = ctlMatchCommand(line, "*", "==", 0, value, command);
   }
   if (strHasNonAscii(value)) value = strUtf8ToLocal(value);

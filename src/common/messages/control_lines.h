@@ -10,6 +10,12 @@
 
 namespace vortan {
 
+struct ControlLineOptions {
+  bool echoLines = false;  // each line that is read, on the console
+  bool missingSeparatorIsError = false;
+};
+ControlLineOptions& controlLineOptions();
+
 // Reads the next line, cleaned. False for a blank or comment line. Test for the end of the file
 // first: reading past it is an error.
 bool ctlReadLine(int unit, std::string& line, bool doMath = true);
@@ -21,7 +27,8 @@ bool ctlPreprocessLine(std::string& line, bool doMath = true);
 // any command.
 bool ctlMatchCommand(std::string_view line, std::string_view keyword, std::string_view separator,
                      int column, std::string& value, std::string& command);
-// Splits at "==". Few commands may stand without a value, others get a WARNING.
+// Splits at "==". Few commands may stand without a value, others get a WARNING or, when the options
+// say so, an ERROR.
 bool ctlSplitCommand(std::string_view line, std::string& command, std::string& value);
 
 // One field of a line, without quotes, trimmed; "" when it isn't there. Column 1 and up: between

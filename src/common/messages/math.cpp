@@ -18,16 +18,6 @@ std::size_t findOpening(std::string_view line, std::size_t from) {
   return line.npos;
 }
 
-// Offset of the parenthesis that closes the one right before `start`.
-std::size_t closingParenthesis(std::string_view line, std::size_t start) {
-  int depth = 1;
-  for (std::size_t at = start; at < line.size(); ++at) {
-    if (line[at] == '(') ++depth;
-    if (line[at] == ')' && --depth == 0) return at;
-  }
-  return line.npos;
-}
-
 RESULT_T endWithError(std::string_view text) {
   msgWrite(1, text);
   do_exit();
@@ -38,16 +28,32 @@ RESULT_T endWithError(std::string_view text) {
 
 }  // namespace
 
+RESULT_T mathMatchingParen(std::string_view line, std::size_t start, std::size_t& end) {
+  RESULT_T result;
+  int depth = 1;
+  for (end = start; end < line.size(); ++end) {
+    if (line[end] == '(') ++depth;
+    if (line[end] == ')' && --depth == 0) return result;
+  }
+  result.setError("No matching closing paranthesis");
+  return result;
+}
+
+std::string mathFirstExpression(std::string_view line) {
+  const std::size_t start = findOpening(line, 0);
+  const std::size_t end = line.rfind(')');
+  if (start == line.npos || end == line.npos || end < start) return {};
+  return std::string(line.substr(start + opening.size(), end - start - opening.size()));
+}
+
 RESULT_T mathFindExpressions(std::string_view line, std::vector<MathTerm>& terms) {
   RESULT_T result;
   terms.clear();
   for (std::size_t start = findOpening(line, 0); start != line.npos;
        start = findOpening(line, terms.back().end)) {
-    const std::size_t end = closingParenthesis(line, start + opening.size());
-    if (end == line.npos) {
-      result.setError("No matching closing paranthesis");
-      break;
-    }
+    std::size_t end = 0;
+    result = mathMatchingParen(line, start + opening.size(), end);
+    if (!result.success) break;
     terms.push_back({start, end});
   }
   return result;

@@ -22,6 +22,10 @@ struct MathTerm {
   std::size_t end;
 };
 RESULT_T mathFindExpressions(std::string_view line, std::vector<MathTerm>& terms);
+// What stands between the first "$Math(" and the last ")" of the line; "" when there is none.
+std::string mathFirstExpression(std::string_view line);
+// Finds the parenthesis that closes the one right before `start`.
+RESULT_T mathMatchingParen(std::string_view line, std::size_t start, std::size_t& end);
 
 // Besides numbers, operators and functions an expression knows pi, epsilon, inf and rho (1000).
 // False, with the reason, when it can't be understood.

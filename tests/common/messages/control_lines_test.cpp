@@ -50,7 +50,12 @@ TEST(ControlLines, AreCleanedAndSplit) {
   EXPECT_TRUE(ctlMatchCommand(line, "*", "==", 0, value, command));
   EXPECT_EQ(command, "Depth ");
   EXPECT_EQ(value, " 2.5");
+  testing::internal::CaptureStdout();
+  controlLineOptions().echoLines = true;
   EXPECT_TRUE(ctlReadLine(unit, line));
+  controlLineOptions() = {};
+  consoleFlush();
+  EXPECT_EQ(testing::internal::GetCapturedStdout(), ">> Save == a b # c\n");
   EXPECT_TRUE(ctlMatchCommand(line, "save", "==", 0, value, command));
   EXPECT_FALSE(ctlMatchCommand(line, "depth", "==", 0, value, command));
   EXPECT_EQ(
@@ -103,6 +108,11 @@ TEST(ControlLines, WarnOfAMissingSeparator) {
                                std::string(each.line) + "\n"
                          : "");
   }
+  controlLineOptions().missingSeparatorIsError = true;
+  std::string command, value;
+  EXPECT_EQ(fatalText([&] { ctlSplitCommand("Depth 3", command, value); }),
+            "\nERROR 0060 - Command line is missing \"==\".\nProblematic Line: Depth 3\n");
+  controlLineOptions() = {};
 }
 
 TEST(ControlLines, GiveTheirFields) {
@@ -179,6 +189,16 @@ TEST(ControlLines, Calculate) {
   const std::string undefined = fatalText([] { cleaned("$Math(x+1)"); });
   EXPECT_TRUE(undefined.starts_with("\nERROR 0802 - EXPRTK library error (ERR")) << undefined;
   EXPECT_TRUE(undefined.ends_with(") parsing expression:x+1\n")) << undefined;
+}
+
+TEST(ControlLines, GiveTheirFirstExpression) {
+  EXPECT_EQ(mathFirstExpression("a == $MATH((1+2)*3) m"), "(1+2)*3");
+  EXPECT_EQ(mathFirstExpression("$Math(1) + (2)"), "1) + (2");
+  EXPECT_EQ(mathFirstExpression("(a) $Math(1"), "");
+  std::size_t end = 0;
+  EXPECT_TRUE(mathMatchingParen("((1)+2)+(3)", 1, end).success);
+  EXPECT_EQ(end, 6u);
+  EXPECT_FALSE(mathMatchingParen("((1)", 1, end).success);
 }
 
 TEST(ControlLines, ShowTheirSubstitutionsToALogger) {
