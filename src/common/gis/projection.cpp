@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "common/files/registry.h"
 #include "common/geometry/compare.h"
 #include "common/gis/exits.h"
 #include "common/gis/mif.h"
@@ -81,6 +82,15 @@ bool prjFileEqual(const PRJFILE& a, const PRJFILE& b) {
          prjParamEqual(a.primem, b.primem) && prjParamEqual(a.angularUnit, b.angularUnit) &&
          prjParamEqual(a.projection, b.projection) && prjParamEqual(a.linearUnit, b.linearUnit) &&
          a.params.size() == b.params.size() && std::ranges::all_of(a.params, hasEqual);
+}
+
+std::string readPrjFile(const std::string& name) {
+  int unit = 0;
+  ENTEX_OPEN_FREE_UNIT(unit, "I ", name);
+  std::string text;
+  for (std::string_view line; fileUnit(unit).readLine(line);) text += strTrim(line);
+  ENTEX_CLOSE_UNIT(unit);
+  return text;
 }
 
 std::string gisNormalisePrjText(std::string_view text) {

@@ -30,6 +30,8 @@ struct PRJFILE {
 bool prjFileParse(std::string_view text, PRJFILE& record);
 bool prjFileEqual(const PRJFILE& a, const PRJFILE& b);
 
+// The text of a .prj file, in one line.
+std::string readPrjFile(const std::string& name);
 // Upper case, without outer blanks: the form in which texts of .prj files are compared.
 std::string gisNormalisePrjText(std::string_view text);
 // Whether a layer's text is that of the projection which the run expects, by the run's settings.

@@ -89,11 +89,7 @@ void append(std::string& bytes, Point p) {
 std::string readProjection(const std::string& shpName) {
   const std::string name = findInputFile(pathStripExtension(shpName) + ".prj");
   if (name.empty()) return "";
-  int unit = 0;
-  ENTEX_OPEN_FREE_UNIT(unit, "I ", name);
-  std::string text;
-  for (std::string_view line; fileUnit(unit).readLine(line);) text += strTrim(line);
-  ENTEX_CLOSE_UNIT(unit);
+  std::string text = readPrjFile(name);
   const std::string& expected = gisSettings().expected.wkt;
   if (expected.empty()) return text;
   if (text.empty()) endRunWithMessage("ERROR 0420 - Could not read projection line in .prj file.");

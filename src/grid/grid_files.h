@@ -1,0 +1,25 @@
+// Grid files together with the .prj file beside them, which holds their projection as one line.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "grid/grid.h"
+
+namespace vortan {
+
+// Writes the grid in this format and, unless it is blank, the projection. The name needs no
+// extension. ASCII grids take 3 decimals when the number is negative.
+void write_grid_file(int format, std::string_view name, const Grid& grid,
+                     std::string_view projection = {}, int decimals = -1);
+
+struct GridFileHeader : GridHeader {
+  int id = 0;  // of the layer, which stays open: gridReadAsArray reads the values
+  std::string projection;
+};
+GridFileHeader read_grid_header(const std::string& name);
+
+// The header of an open layer, shown line by line.
+GridHeader read_header_echo(int id, std::string_view name);
+
+}  // namespace vortan
