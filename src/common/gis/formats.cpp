@@ -45,6 +45,10 @@ LayerOpener layerOpener(GisFormat format) {
   return nullptr;
 }
 
+bool gisIsGpkgOrNcFile(std::string_view name) {
+  return strContainsNoCase(name, ".gpkg") || strContainsNoCase(name, ".nc");
+}
+
 GisFormat gisFormatFromFileName(std::string_view fileName, bool acceptTables) {
   if (gpkgIsLayerReference(fileName)) return GisFormat::geopackage;
   if (namesNetcdf(fileName))

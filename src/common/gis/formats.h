@@ -8,4 +8,7 @@ namespace vortan {
 // Null for a format that can't be opened.
 LayerOpener layerOpener(GisFormat format);
 
+// Files that hold several layers or grids under names of their own.
+bool gisIsGpkgOrNcFile(std::string_view name);
+
 }  // namespace vortan

@@ -10,6 +10,7 @@
 #include "common/gis/backend.h"
 #include "common/gis/exits.h"
 #include "common/gis/formats.h"
+#include "common/gpkg/reference.h"
 #include "common/messages/messages.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -150,7 +151,8 @@ GisSettings& gisSettings() {
 
 int gisOpenLayer(std::string_view fileName, GisMode mode, std::string_view letters,
                  bool acceptTables) {
-  const std::string name(strTrim(fileName));
+  std::string name(strTrim(fileName));
+  gpkgApplyDefaultDatabase(name, gisSettings().spatialDatabase);
   gisEcho("Opening GIS Layer: " + pathNativeSeparators(name));
   const int gisID = freeSlot();
   gisEcho("GIS Layer assigned ID of " + strFromInt(gisID));

@@ -178,6 +178,8 @@ void gisSetStyle(int gisID, std::string_view line1, std::string_view line2 = {})
 // ---- Settings of the run
 
 struct GisSettings {
+  std::string
+      spatialDatabase;     // a GeoPackage; names of layers without extension are looked up in it
   GisProjection output;    // of new layers
   GisProjection expected;  // of inputs; where a text is blank, that format isn't checked
   bool projectionMismatchIsError = false;

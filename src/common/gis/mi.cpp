@@ -25,7 +25,8 @@ void checkProjection(int mif, const MiLayerOptions& options) {
     found = mifStripBounds(found);
     expected = mifStripBounds(expected);
   }
-  if (found != expected) reportProjection(".mif", options.command, options.projectionIsError);
+  if (found != expected)
+    reportProjection(".mif", options.command, options.projectionIsError, options.check);
 }
 
 void openPair(std::string_view name, int& mif, int& mid, GisMode mode,

@@ -14,6 +14,7 @@ namespace vortan {
 struct MiLayerOptions {
   std::string projection{};    // of inputs, as mifNormaliseText gives it; blank: any
   std::string command = "MI";  // "... different to that specified by the MI Projection == command."
+  std::string check = "MI";    // "Use "MI Projection Check == WARNING" to ..."
   bool projectionIsError = false;
   bool ignoreBounds = false;
   bool checkSaveDate = false;  // of a .mid file against the table that it was exported from

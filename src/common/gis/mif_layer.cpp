@@ -39,6 +39,7 @@ class MifInput : public LayerBackend {
     if (isTable) mif_ = -1;
     miOpenLayer(name, mif_, mid_, GisMode::input,
                 {.projection = mifNormaliseText(settings.expected.coordSys),
+                 .check = "GIS",
                  .projectionIsError = settings.projectionMismatchIsError,
                  .ignoreBounds = settings.ignoreBounds,
                  .checkSaveDate = settings.checkSaveDate,

@@ -105,15 +105,17 @@ bool isExpectedWkt(std::string_view text, std::string_view expected) {
   return prjFileEqual(found, wanted);
 }
 
-void reportProjection(std::string_view extension, std::string_view command, bool isError) {
+void reportProjection(std::string_view extension, std::string_view command, bool isError,
+                      std::string_view check) {
   const std::string text =
       joined(" 0305 - Projection of ", extension, " is different to that specified by the ",
              command, " Projection == command.");
   if (!isError)
     msgWrite(0, "WARNING" + text);
   else
-    endRunWithMessage("ERROR" + text,
-                      "Use \"GIS Projection Check == WARNING\" to change message to a WARNING.");
+    endRunWithMessage(
+        "ERROR" + text,
+        joined("Use \"", check, " Projection Check == WARNING\" to change message to a WARNING."));
 }
 
 }  // namespace vortan

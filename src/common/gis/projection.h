@@ -36,9 +36,10 @@ std::string readPrjFile(const std::string& name);
 std::string gisNormalisePrjText(std::string_view text);
 // Whether a layer's text is that of the projection which the run expects, by the run's settings.
 bool isExpectedWkt(std::string_view text, std::string_view expected);
-// The WARNING or ERROR 0305 that a layer has another one; `extension` and `command` are its words.
+// The WARNING or ERROR 0305 that a layer has another one; the texts are its words.
 void reportProjection(std::string_view extension, std::string_view command,
-                      bool isError = gisSettings().projectionMismatchIsError);
+                      bool isError = gisSettings().projectionMismatchIsError,
+                      std::string_view check = "GIS");
 
 // The projection as WKT for a .prj file, or as a CoordSys line; worked out from the other form when
 // needed. "" when there is none.

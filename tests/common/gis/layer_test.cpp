@@ -8,6 +8,7 @@
 #include "common/files/session.h"
 #include "common/gis/csv.h"
 #include "common/gis/exits.h"
+#include "common/gis/formats.h"
 #include "common/gis/record.h"
 #include "support/layers.h"
 
@@ -238,6 +239,30 @@ TEST(GisLayer, SurvivesDamagedFiles) {
       folder.write(file, whole);
     }
   }
+}
+
+TEST(GisLayer, IsLookedUpInTheSpatialDatabase) {
+  const TemporaryFolder folder;
+  writeMapInfoLayer(folder, "a", {"ID Integer"}, {kinds[0]});
+  ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-conv-gis", "-gpkg", "a.mif"}).status, 0);
+  const ProgramResult result = session(folder, [] {
+    start();
+    gisSettings().spatialDatabase = "a.gpkg";
+    for (const auto& [name, found] : {std::pair{"a_P", "a.gpkg >> a_P"}, {"a.mif", "a.mif"}}) {
+      const int layer = gisOpenLayer(name, GisMode::input);
+      EXPECT_EQ(gisLayerName(layer), found);
+      EXPECT_EQ(gisReadHeader(layer).fields.size(), 1u);
+    }
+    std::exit(::testing::Test::HasFailure() ? 1 : 7);
+  });
+  EXPECT_EQ(result.status, 7) << result.output;
+}
+
+TEST(GisFormats, KnowsFilesOfSeveralLayers) {
+  for (const char* name : {"a.GPKG", "a.gpkg >> roads", "run.nc"})
+    EXPECT_TRUE(gisIsGpkgOrNcFile(name)) << name;
+  for (const char* name : {"a.shp", "gpkg", "nc.mif"})
+    EXPECT_FALSE(gisIsGpkgOrNcFile(name)) << name;
 }
 
 TEST(GisObject, LabelStandsInTheMiddle) {

@@ -76,4 +76,23 @@ TEST(Mi, FindsAProjectionOrTakesNonEarth) {
       result.printed("WARNING 0307 - No MI Projection or mif header file missing.mif found."));
 }
 
+TEST(Mi, NamesTheSwitchOfAWrongProjection) {
+  const TemporaryFolder folder;
+  folder.write("a.mif", header);
+  folder.write("a.mid", "");
+  const auto open = [&](std::string projection) {
+    return session(folder, [&] {
+      start();
+      int mif = 0, mid = 0;
+      miOpenLayer("a", mif, mid, GisMode::input,
+                  {.projection = projection, .projectionIsError = true});
+    });
+  };
+  EXPECT_EQ(open("COORDSYSEARTHPROJECTION1,104").status, 0);
+  const ProgramResult wrong = open("COORDSYSEARTHPROJECTION1,116");
+  EXPECT_EQ(wrong.status, 1);
+  EXPECT_TRUE(
+      wrong.printed("Use \"MI Projection Check == WARNING\" to change message to a WARNING."));
+}
+
 }  // namespace vortan::test
