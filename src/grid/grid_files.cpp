@@ -8,6 +8,7 @@
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "grid/layers.h"
+#include "grid/progress.h"
 #include "host/console.h"
 
 namespace vortan {
@@ -69,6 +70,18 @@ GridHeader read_header_echo(int id, std::string_view name) {
   show("Cell Size:", header.dx, 10, 3);
   show("NODATA_value: ", header.noData, 12, 3);
   return header;
+}
+
+void write_grid_rows(const Grid& grid, FileUnit& file) {
+  printLine("\nWriting Row:");
+  std::string line;
+  for (std::int64_t row = grid.rows; row > 0; --row) {
+    printRowProgress(row, row - 1, 100);
+    line.clear();
+    for (const float value : grid.row(row - 1)) appendFixed(line, value, 11, 4);
+    file.writeLine(line);
+  }
+  printLine("\n   Done");
 }
 
 }  // namespace vortan

@@ -4,6 +4,7 @@
 #include <string>
 #include <string_view>
 
+#include "common/files/file_unit.h"
 #include "grid/grid.h"
 
 namespace vortan {
@@ -21,5 +22,8 @@ GridFileHeader read_grid_header(const std::string& name);
 
 // The header of an open layer, shown line by line.
 GridHeader read_header_echo(int id, std::string_view name);
+
+// The cells alone, as a table in an open text file: the northern row first, 4 decimals.
+void write_grid_rows(const Grid& grid, FileUnit& file);
 
 }  // namespace vortan

@@ -150,6 +150,13 @@ bool strIsDigits(std::string_view text) {
   return !text.empty() && std::all_of(text.begin(), text.end(), isDigit);
 }
 
+bool is_number_text(std::string_view text) {
+  text = strTrim(text);
+  const auto points = std::ranges::count(text, '.');
+  return points <= 1 && std::ssize(text) > points &&
+         std::ranges::all_of(text, [](char c) { return c == '.' || isDigit(c); });
+}
+
 int strCountNumbers(std::string_view line) {
   int count = 0;
   bool insideNumber = false;

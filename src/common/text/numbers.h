@@ -39,6 +39,7 @@ bool strCsvFieldInt(std::string_view text, int number, int& value);
 
 bool strLooksNumeric(std::string_view text);
 bool strIsDigits(std::string_view text);
+bool is_number_text(std::string_view text);  // "12", "12.5", ".5": no sign, no exponent
 // Values in a line; negative when a character that belongs to no number stopped the count.
 int strCountNumbers(std::string_view line);
 

@@ -196,6 +196,10 @@ TEST(Numbers, Tests) {
   EXPECT_FALSE(strLooksNumeric("+5"));
   EXPECT_TRUE(strIsDigits(" 0042 "));
   EXPECT_FALSE(strIsDigits("4 2") || strIsDigits(" "));
+  for (const std::string_view text : {"12.5", ".5", "7.", " 12 "})
+    EXPECT_TRUE(is_number_text(text)) << text;
+  for (const std::string_view text : {"1e3", "-2", ".", "", "1.2.3", "1 2"})
+    EXPECT_FALSE(is_number_text(text)) << text;
   const struct {
     std::string_view line;
     int expected;
