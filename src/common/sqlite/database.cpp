@@ -3,8 +3,10 @@
 #include <sqlite3.h>
 
 #include <filesystem>
+#include <utility>
 
 #include "common/text/text.h"
+#include "host/console.h"
 
 namespace vortan {
 namespace {
@@ -56,6 +58,20 @@ bool usesLog(sqlite3* connection) {
 std::string sqliteName(std::string_view name) { return quoted(name, '"'); }
 
 std::string sqliteText(std::string_view text) { return quoted(text, '\''); }
+
+std::string_view sqliteFindStatementKeyword(std::string_view sql) {
+  for (const std::string_view keyword :
+       {"drop", "replace", "truncate", "database", "update", "select"})
+    if (strContainsNoCase(sql, keyword)) return keyword;
+  return {};
+}
+
+int sqliteLibraryVersion() { return sqlite3_libversion_number(); }
+
+SqliteSettings& sqliteSettings() {
+  static SqliteSettings settings;
+  return settings;
+}
 
 void SQLITE_STATEMENT::Finalise::operator()(sqlite3_stmt* statement) const noexcept {
   sqlite3_finalize(statement);
@@ -116,6 +132,17 @@ SQLITE_STATEMENT::Type SQLITE_STATEMENT::type(int column) const {
   return static_cast<Type>(sqlite3_column_type(statement_.get(), column));
 }
 
+SQLITE_STATEMENT::Type SQLITE_STATEMENT::declaredType(int column) const {
+  constexpr std::pair<std::string_view, Type> parts[] = {
+      {"INT", Type::integer}, {"LONG", Type::integer}, {"REAL", Type::real}, {"DOUBLE", Type::real},
+      {"FLOAT", Type::real},  {"TEXT", Type::text},    {"CHAR", Type::text}, {"CLOB", Type::text}};
+  const char* declared = sqlite3_column_decltype(statement_.get(), column);
+  if (declared)
+    for (const auto& [part, type] : parts)
+      if (strContainsNoCase(declared, part)) return type;
+  return Type::null;
+}
+
 std::int64_t SQLITE_STATEMENT::integer(int column) const {
   return sqlite3_column_int64(statement_.get(), column);
 }
@@ -149,6 +176,34 @@ SQLITE_DATABASE::SQLITE_DATABASE(const std::string& fileName, Access access)
     openForUpdate(fileName);
   else
     openForReading(fileName);
+  applySettings();
+}
+
+void SQLITE_DATABASE::applySettings() const {
+  const std::string& statements =
+      isWritable_ ? sqliteSettings().extraWritePragmas : sqliteSettings().extraReadPragmas;
+  for (int i = 1; i <= strCountFields(statements, ";"); ++i) {
+    const std::string statement(strTrim(strField(statements, ";", i)));
+    if (statement.empty()) continue;
+    try {
+      if (strContainsNoCase(statement, "PRAGMA"))
+        setPragma(statement);
+      else
+        execute(statement);
+    } catch (const SqliteError&) {
+      printLine("Unable to initialise Pragma Commands");
+    }
+  }
+}
+
+void SQLITE_DATABASE::setPragma(std::string_view text) const {
+  const std::size_t sign = text.find('=');
+  if (sign != std::string_view::npos) {
+    std::string_view wanted = strTrim(text.substr(sign + 1));
+    if (wanted.ends_with(';')) wanted = strTrim(wanted.substr(0, wanted.size() - 1));
+    if (strEqualNoCase(queryText(text.substr(0, sign)), wanted)) return;
+  }
+  execute(text);
 }
 
 void SQLITE_DATABASE::open(const std::string& name, int flags) {
@@ -225,12 +280,23 @@ void SQLITE_DATABASE::stopQueries() const {
     sqlite3_reset(statement);
 }
 
+void SQLITE_DATABASE::reportStatements() const {
+  int number = 0;
+  for (sqlite3_stmt* statement = sqlite3_next_stmt(connection(), nullptr); statement;
+       statement = sqlite3_next_stmt(connection(), statement))
+    printLine(std::to_string(++number), " ", sqlite3_sql(statement));
+}
+
 std::vector<std::string> SQLITE_DATABASE::tableNames() const {
   SQLITE_STATEMENT query(
       *this, "SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'sqlite_%'");
   std::vector<std::string> names;
   while (query.step()) names.emplace_back(query.text(0));
   return names;
+}
+
+bool SQLITE_DATABASE::tableExists(std::string_view name) const {
+  return strInList(name, tableNames());
 }
 
 }  // namespace vortan

@@ -26,6 +26,19 @@ struct SqliteError {
 std::string sqliteName(std::string_view name);  // "name"
 std::string sqliteText(std::string_view text);  // 'text'
 
+// "drop", "replace", "truncate", "database", "update" or "select": the first of them, in this
+// order, that the SQL holds in any letter case; "" when it holds none.
+std::string_view sqliteFindStatementKeyword(std::string_view sql);
+
+int sqliteLibraryVersion();  // 3045001 is 3.45.1
+
+// Statements that every new connection runs, with ";" between them. Those that fail do no harm.
+struct SqliteSettings {
+  std::string extraReadPragmas{};
+  std::string extraWritePragmas{};
+};
+SqliteSettings& sqliteSettings();
+
 class SQLITE_DATABASE;
 
 // One prepared statement. Parameters count from 1, columns from 0, as in the library.
@@ -67,6 +80,7 @@ class SQLITE_STATEMENT {
   int columnCount() const;
   std::string columnName(int column) const;
   Type type(int column) const;
+  Type declaredType(int column) const;  // in the table; null when it is none of the others
   std::int64_t integer(int column) const;
   double real(int column) const;
   std::string_view text(int column) const;  // these two are valid until the next step
@@ -114,6 +128,10 @@ class SQLITE_DATABASE {
     return statement.step() ? std::string(statement.text(0)) : std::string();
   }
 
+  // "PRAGMA name = value". Runs only when the value is another one: setting some of them takes a
+  // lock on the file even if nothing changes.
+  void setPragma(std::string_view text) const;
+
   // A transaction that is open when the connection closes is given up.
   bool inTransaction() const;
   void begin() const;   // nothing happens inside a transaction,
@@ -124,7 +142,11 @@ class SQLITE_DATABASE {
   // running and goes on with a new one.
   void stopQueries() const;
 
+  // Shows the statements that exist, for finding one that keeps the file locked.
+  void reportStatements() const;
+
   std::vector<std::string> tableNames() const;  // without the library's own tables
+  bool tableExists(std::string_view name) const;
 
  private:
   struct Close {
@@ -133,6 +155,7 @@ class SQLITE_DATABASE {
   void open(const std::string& name, int flags);
   void openForReading(const std::string& fileName);
   void openForUpdate(const std::string& fileName);
+  void applySettings() const;
 
   std::unique_ptr<sqlite3, Close> connection_;
   bool isWritable_ = false;
