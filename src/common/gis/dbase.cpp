@@ -175,8 +175,12 @@ bool DbaseTable::atEnd() {
   return position_ >= recordCount_;
 }
 
+// Some programs fill a field up with zero bytes, not blanks.
 std::string_view DbaseTable::text(const Column& column) const {
-  return strTrimRight(std::string_view(row_).substr(column.offset, column.width));
+  std::string_view text = std::string_view(row_).substr(column.offset, column.width);
+  for (text = strTrimRight(text); text.ends_with('\0'); text = strTrimRight(text))
+    text.remove_suffix(1);
+  return text;
 }
 
 void DbaseTable::appendRecord(std::string& line) const {

@@ -278,9 +278,9 @@ bool gisReadRecord(int gisID, std::string& line) {
   LayerSlot& slot = slotOf(gisID, "gisReadRecord");
   line.clear();
   if (!slot.backend->readRecord(line)) return false;
-  // Texts of tables may hold line ends, which would cut the record in a text file.
-  for (const char lineEnd : {'\n', '\r'})
-    for (std::size_t i = line.find(lineEnd); i != std::string::npos; i = line.find(lineEnd, i + 1))
+  // Texts of tables may hold line ends and zero bytes, which would cut the record elsewhere.
+  for (const char end : {'\n', '\r', '\0'})
+    for (std::size_t i = line.find(end); i != std::string::npos; i = line.find(end, i + 1))
       line[i] = ' ';
   return true;
 }

@@ -265,6 +265,28 @@ TEST(GisFormats, KnowsFilesOfSeveralLayers) {
     EXPECT_FALSE(gisIsGpkgOrNcFile(name)) << name;
 }
 
+TEST(GisLayer, ReadsFieldsFilledUpWithZeroBytes) {
+  const TemporaryFolder folder;
+  writeMapInfoLayer(folder, "a", {"Name Char(9)", "ID Integer"},
+                    {{"Point 1 2", "\"ab_d_____\",7"}});
+  convertLayer(folder.path("a.mif"), folder.path("a.shp"));
+  std::string table = folder.read("a.dbf");
+  std::replace(table.begin() + static_cast<std::ptrdiff_t>(table.find("ab_d")), table.end(), '_',
+               '\0');
+  folder.write("a.dbf", table);
+  const ProgramResult result = session(folder, [] {
+    start();
+    const int layer = gisOpenLayer("a.shp", GisMode::input);
+    gisReadHeader(layer);
+    GIS_OBJECT_TYPE object;
+    std::string record;
+    gisObjectType(layer, object);
+    gisReadRecord(layer, record);
+    std::exit(record.starts_with("\"ab d\",") ? 7 : 1);
+  });
+  EXPECT_EQ(result.status, 7) << result.output;
+}
+
 TEST(GisObject, LabelStandsInTheMiddle) {
   const struct {
     GIS_OBJECT_TYPE object;
