@@ -55,6 +55,8 @@ class AscGrid : public GridBackend {
     printLine("\nFinished writing ASC grid.");
   }
 
+  std::string fileName() const override { return fileUnit(unit_).name(); }
+
   void close() override { ENTEX_CLOSE_UNIT(unit_); }
 
  private:

@@ -63,6 +63,8 @@ class FltGrid : public GridBackend {
     printLine("Finished writing FLT grid.");
   }
 
+  std::string fileName() const override { return fileUnit(dataUnit_).name(); }
+
   void close() override {
     ENTEX_CLOSE_UNIT(dataUnit_);
     ENTEX_CLOSE_UNIT(headerUnit_);

@@ -48,6 +48,10 @@ class GridBackend {
                            const GRID_PARAMS_TYPE& options) = 0;
   virtual void writeFromArray(std::span<const float> values, const GRID_PARAMS_TYPE& options) = 0;
 
+  // The name under which the file was opened. An output takes another one than it was given when
+  // the run has written that already.
+  virtual std::string fileName() const = 0;
+
   // Finishes the file. A failure ends the run.
   virtual void close() = 0;
 };

@@ -37,10 +37,11 @@ void write_grid_file(int format, std::string_view name, const Grid& grid,
   int id = gridOpenLayer(name, GridMode::output, format);
   gridWriteHeader(id, grid);
   gridWriteFromArray_real4(id, grid.values, options);
+  const std::string prjName = pathStripExtension(gridGetFileName(id)) + ".prj";
   gridCloseLayer(id);
   if (strIsBlank(projection)) return;
   int prj = 0;
-  ENTEX_OPEN_FREE_UNIT(prj, "O ", pathStripExtension(gridFileName(name, format)) + ".prj");
+  ENTEX_OPEN_FREE_UNIT(prj, "O ", prjName);
   fileUnit(prj).writeLine(strTrim(projection));
   ENTEX_CLOSE_UNIT(prj);
 }

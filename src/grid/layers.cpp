@@ -151,6 +151,8 @@ void gridCloseAll(int format) {
 
 int gridGetFormat(int id) { return layer(id, "gridGetFormat").format->code; }
 
+std::string gridGetFileName(int id) { return layer(id, "gridGetFileName").backend->fileName(); }
+
 std::string gridGetExtension(int id) {
   return pathExtension(fileOf(layer(id, "gridGetExtension").name));
 }

@@ -34,6 +34,7 @@ void gridCloseLayer(int& id);
 void gridCloseAll(int format = GRID_FORMAT_UNKNOWN);  // all formats, or only this one
 
 int gridGetFormat(int id);
+std::string gridGetFileName(int id);   // companion files go beside it
 std::string gridGetExtension(int id);  // in lower case, with its dot
 
 GridHeader gridReadHeader(int id, int band = 1);

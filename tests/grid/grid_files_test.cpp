@@ -41,6 +41,17 @@ TEST(GridFilesWithProjection, AreWrittenAndReadBack) {
   gridCloseLayer(id);
 }
 
+TEST(GridFilesWithProjection, KeepTogetherWhenANameIsTaken) {
+  const TemporaryFolder folder;
+  gridInitialise();
+  const Grid grid({.rows = 1, .columns = 1, .xll = 0, .yll = 0, .dx = 1, .dy = 1}, 0);
+  for (const std::string_view projection : {"PROJCS[1]", "PROJCS[2]"})
+    write_grid_file(GRID_FORMAT_ASC, folder.path("a"), grid, projection);
+  EXPECT_EQ(folder.read("a.prj"), "PROJCS[1]\n");
+  EXPECT_EQ(folder.read("a_2.prj"), "PROJCS[2]\n");
+  EXPECT_TRUE(folder.has("a_2.asc"));
+}
+
 TEST(GridRows, AreATableFromTheNorth) {
   const TemporaryFolder folder;
   Grid grid({.rows = 2, .columns = 2}, 0);
