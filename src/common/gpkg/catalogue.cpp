@@ -28,6 +28,16 @@ std::vector<std::string> gpkgListLayers(const std::string& database) {
   }
 }
 
+bool gpkgTableExists(const std::string& database, std::string_view table) {
+  try {
+    return gpkgOpenDatabase(database, SQLITE_DATABASE::Access::read)
+        ->connection()
+        .tableExists(table);
+  } catch (const SqliteError&) {
+    return false;
+  }
+}
+
 std::optional<GPKG_SRS> gpkgReadProjection(const GPKG_TABLE& table) {
   try {
     // The newer text stands in a column that not every file has.

@@ -15,6 +15,8 @@ namespace vortan {
 // The tables of a file that may be layers; none when it can't be opened.
 std::vector<std::string> gpkgListLayers(const std::string& database);
 
+bool gpkgTableExists(const std::string& database, std::string_view table);
+
 // The projection of a layer or grid. Nothing after a message.
 std::optional<GPKG_SRS> gpkgReadProjection(std::string_view reference);
 std::optional<GPKG_SRS> gpkgReadProjection(const GPKG_TABLE& table);

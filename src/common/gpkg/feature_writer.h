@@ -22,6 +22,7 @@ class FEATURE_WRITER {
   FEATURE_WRITER(std::unique_ptr<GPKG_TABLE> table, char letter);
 
   char letter() const { return letter_; }
+  const GPKG_TABLE& table() const { return *table_; }
   void createTable(const GisHeader& header);  // replaces a table of that name
   // Objects wait for their records; several may go ahead.
   void writeObject(const GIS_OBJECT_TYPE& object);

@@ -145,10 +145,11 @@ class BlobReader {
     if (has(count)) rest_ = rest_.subspan(count);
   }
 
-  // The head of a geometry: its byte order and type. The type's thousands tell of Z and M.
+  std::uint32_t type = 0;  // of the last geometry; its thousands tell of Z and M
+  // The head of a geometry: its byte order and type.
   int beginGeometry() {
     order = next<std::uint8_t>() == 1 ? ByteOrder::little : ByteOrder::big;
-    const auto type = next<std::uint32_t>();
+    type = next<std::uint32_t>();
     const auto dimensions = type / 1000;
     if (dimensions > 3) good = false;
     pointSize_ = 16 + (dimensions == 0 ? 0u : dimensions == 3 ? 16u : 8u);
@@ -302,6 +303,17 @@ GPKG_DECODED gpkgDecodeGeometry(GPKG_BLOB blob, GIS_OBJECT_TYPE& object) {
   object.kind = kinds[static_cast<std::size_t>(type)];
   return {Result::read, type};
 }
+
+int gpkgBlobGeometryType(GPKG_BLOB blob) {
+  BlobReader reader(blob);
+  ParseGpkgBlobHeader(reader);
+  reader.beginGeometry();
+  return reader.good ? static_cast<int>(reader.type) : 0;
+}
+
+bool gpkgBlobHasZ(GPKG_BLOB blob) { return gpkgBlobGeometryType(blob) / 1000 % 2 == 1; }
+
+bool gpkgBlobHasM(GPKG_BLOB blob) { return gpkgBlobGeometryType(blob) / 1000 >= 2; }
 
 bool gpkgBlobBox(GPKG_BLOB blob, GPKG_BOX& box) {
   BlobReader reader(blob);

@@ -54,6 +54,12 @@ struct GPKG_DECODED {
 // their end is read.
 GPKG_DECODED gpkgDecodeGeometry(GPKG_BLOB blob, GIS_OBJECT_TYPE& object);
 
+// The type as numbered in the blob: 1000 more than the base type with Z, 2000 with M, 3000 with
+// both. 0 when there is no geometry.
+int gpkgBlobGeometryType(GPKG_BLOB blob);
+bool gpkgBlobHasZ(GPKG_BLOB blob);
+bool gpkgBlobHasM(GPKG_BLOB blob);
+
 // The bounding box, from the header where it is there. False: empty, or no geometry that can be
 // read.
 bool gpkgBlobBox(GPKG_BLOB blob, GPKG_BOX& box);

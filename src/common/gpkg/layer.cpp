@@ -53,6 +53,7 @@ class GeoPackageInput : public LayerBackend {
   }
   bool atEnd() override { return reader_.atEnd(); }
   void close() override {}
+  const GPKG_TABLE& table() const { return reader_.table(); }
 
  private:
   FEATURE_READER reader_;
@@ -80,6 +81,9 @@ class GeoPackageOutput : public LayerBackend {
     const bool good = finish();
     commit();
     if (!good) gisExits();
+  }
+  const GPKG_TABLE* table(std::size_t number) const {
+    return number >= 1 && number <= tables_.size() ? &tables_[number - 1].table() : nullptr;
   }
   void commit() {
     for (FEATURE_WRITER& table : tables_) table.describe();
@@ -127,6 +131,14 @@ GeoPackageOutput* outputOf(int gisID) { return dynamic_cast<GeoPackageOutput*>(g
 std::unique_ptr<LayerBackend> openGeoPackageLayer(const LayerRequest& request) {
   if (request.mode == GisMode::input) return std::make_unique<GeoPackageInput>(request);
   return std::make_unique<GeoPackageOutput>(request);
+}
+
+GPKG_REFERENCE gpkgTableSource(int gisID, std::size_t number) {
+  const GPKG_TABLE* table = nullptr;
+  if (const GeoPackageOutput* output = outputOf(gisID)) table = output->table(number);
+  const auto* input = dynamic_cast<const GeoPackageInput*>(gisBackend(gisID));
+  if (input && number == 1) table = &input->table();
+  return table ? GPKG_REFERENCE{table->database->fileName(), table->name} : GPKG_REFERENCE{};
 }
 
 void gisCommitTransaction(int gisID) {

@@ -96,6 +96,18 @@ void gpkgWriteSpatialIndex(const GPKG_TABLE& table, RTREE_BUILDER& boxes) {
   gpkgRegisterRTreeExtension(table);
 }
 
+void gpkgCreateFilledSpatialIndex(const GPKG_TABLE& table) {
+  RTREE_BUILDER boxes;
+  SQLITE_STATEMENT rows(table.connection(), joined("SELECT ", sqliteName(table.keyColumn), ", ",
+                                                   sqliteName(table.geometryColumn), " FROM ",
+                                                   sqliteName(table.name), " ORDER BY 1"));
+  for (GPKG_BOX box; rows.step(); box = {})
+    if (gpkgBlobBox(rows.blob(1), box)) boxes.add(rows.integer(0), box);
+  gpkgDropSpatialIndex(table);
+  gpkgWriteSpatialIndex(table, boxes);
+  gpkgCreateSpatialIndexTriggers(table, true);
+}
+
 void gpkgCreateSpatialIndexTriggers(const GPKG_TABLE& table, bool hasIndex) {
   for (const Trigger& trigger : triggers)
     if (hasIndex || !trigger.name.starts_with("{I}"))

@@ -35,6 +35,10 @@ TEST(GpkgCatalogue, AnswersFromTheTablesOfTheFile) {
   EXPECT_EQ(gpkgTableDataType(file + " >> depth"), GPKG_KIND::raster);
   EXPECT_EQ(gpkgTableDataType("roads.shp"), GPKG_KIND::any);
 
+  EXPECT_TRUE(gpkgTableExists(file, "ROADS"));
+  EXPECT_FALSE(gpkgTableExists(file, "depth"));
+  EXPECT_FALSE(gpkgTableExists(folder.path("missing.gpkg"), "roads"));
+
   const auto extent = gpkgReadExtent(file + " >> depth");
   ASSERT_TRUE(extent);
   EXPECT_EQ(extent->minX, 1);

@@ -159,6 +159,24 @@ TEST(GpkgGeometry, ReadsWhatOthersWrite) {
   }
 }
 
+TEST(GpkgGeometry, TellsOfZAndM) {
+  const struct {
+    const char* wkt;
+    int type;
+    bool hasZ, hasM;
+  } cases[] = {{"POINT (1 2)", 1, false, false},
+               {"POLYGON Z ((0 0 1,1 0 1,1 1 1,0 0 1))", 1003, true, false},
+               {"LINESTRING M (1 2 3,4 5 6)", 2002, false, true},
+               {"MULTIPOINT ZM (1 2 3 4)", 3004, true, true}};
+  for (const auto& test : cases) {
+    const std::vector<std::byte> blob = foreignBlob(test.wkt, 0x05, wkbXDR);
+    EXPECT_EQ(gpkgBlobGeometryType(blob), test.type);
+    EXPECT_EQ(gpkgBlobHasZ(blob), test.hasZ) << test.wkt;
+    EXPECT_EQ(gpkgBlobHasM(blob), test.hasM) << test.wkt;
+  }
+  EXPECT_EQ(gpkgBlobGeometryType({}), 0);
+}
+
 TEST(GpkgGeometry, FindsTheBoxOfABlobWithoutOne) {
   GPKG_BOX box;
   ASSERT_TRUE(gpkgBlobBox(foreignBlob("LINESTRING (1 8,3 4)", 0x01, wkbXDR), box));

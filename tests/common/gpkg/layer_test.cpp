@@ -18,6 +18,7 @@
 #include "common/files/session.h"
 #include "common/gpkg/functions.h"
 #include "common/gpkg/layer.h"
+#include "common/gpkg/spatial_index.h"
 #include "common/sqlite/database.h"
 #include "support/program.h"
 
@@ -222,6 +223,40 @@ TEST(GeoPackageLayer, CanBeEditedThroughPlainSql) {
     EXPECT_EQ(database.queryInteger("SELECT feature_count FROM gpkg_ogr_contents"), step.count)
         << step.edit;
   }
+}
+
+TEST(GeoPackageLayer, CanBeIndexedLater) {
+  const TemporaryFolder folder;
+  const std::string file = folder.path("in.gpkg");
+  createLayer(file, "in", wkbUnknown, regions);
+  createLayer(file, "other", wkbPoint, {{0, "POINT (1 2)", "one", 1, 1}});
+  SQLITE_DATABASE(file, SQLITE_DATABASE::Access::update).execute("DROP TABLE rtree_in_geom");
+  const auto table = gpkgOpenTable(file + " >> in", {}, GisMode::output, GPKG_KIND::features);
+  ASSERT_TRUE(table);
+  gpkgCreateFilledSpatialIndex(*table);
+  gpkgCloseTable(*table);
+  EXPECT_EQ(table->connection().queryText("SELECT group_concat(id || ':' || minx, ' ') FROM "
+                                          "(SELECT * FROM rtree_in_geom ORDER BY id)"),
+            "1:0.0 2:20.0");
+  EXPECT_EQ(complaints(file), "");
+}
+
+TEST(GeoPackageLayer, NamesItsTables) {
+  const TemporaryFolder folder;
+  createLayer(folder.path("in.gpkg"), "Way", wkbPoint, {});
+  const auto result = test::session(folder, [] {
+    int input = gisOpenLayer("in.gpkg >> way", GisMode::input);
+    int output = gisOpenLayer("out.gpkg >> way", GisMode::output, "PR");
+    gisWriteHeader(output, gisReadHeader(input));
+    std::string sources;
+    for (const GPKG_REFERENCE& source : {gpkgTableSource(input), gpkgTableSource(output),
+                                         gpkgTableSource(output, 2), gpkgTableSource(output, 3)})
+      sources += source.database + "|" + source.layer + " ";
+    gisCloseLayer(output);
+    gisCloseLayer(input);
+    std::exit(sources == "in.gpkg|Way out.gpkg|way_P out.gpkg|way_R | " ? 7 : 1);
+  });
+  EXPECT_EQ(result.status, 7) << result.output;
 }
 
 TEST(GeoPackageLayer, LeavesOtherLayersAlone) {
