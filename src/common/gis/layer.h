@@ -157,7 +157,7 @@ void gisGotoBeginningOfData(int gisID);
 // their records. False: the layer has ended.
 bool gisObjectType(int gisID, GIS_OBJECT_TYPE& object);
 // Ends the run when a part of the object (of a region: all rings together) has more vertices than
-// `limit`, or when the settings let no such object pass.
+// `limit`, or when objectCheckLevel doesn't let it pass.
 void gisReadObject(int gisID, const GIS_OBJECT_TYPE& object, std::size_t limit = 100'000);
 void gisCheckNodeLimit(const GIS_OBJECT_TYPE& object, std::size_t limit,
                        GisFormat format = GisFormat::mif);
@@ -178,10 +178,9 @@ void gisSetStyle(int gisID, std::string_view line1, std::string_view line2 = {})
 // ---- Settings of the run
 
 struct GisSettings {
-  std::string
-      spatialDatabase;     // a GeoPackage; names of layers without extension are looked up in it
-  GisProjection output;    // of new layers
-  GisProjection expected;  // of inputs; where a text is blank, that format isn't checked
+  std::string spatialDatabase;  // the GeoPackage of layers whose names have no extension
+  GisProjection output;         // of new layers
+  GisProjection expected;       // of inputs; where a text is blank, that format isn't checked
   bool projectionMismatchIsError = false;
   bool compareParsedProjections = false;  // by their parameters, not as texts
   bool ignoreBounds = false;              // in the comparison of CoordSys texts
