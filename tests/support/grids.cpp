@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <sstream>
 #include <stdexcept>
 
 namespace vortan::test {
@@ -40,5 +41,21 @@ GridFile readGridFile(const std::string& path) {
 }
 
 std::vector<float> cellsOf(const std::string& path) { return readGridFile(path).cells; }
+
+std::string rowsOf(const std::string& path) {
+  const GridFile grid = readGridFile(path);
+  std::ostringstream text;
+  int column = 0;
+  for (const float value : grid.cells) {
+    if (value == GridFile::empty)
+      text << '-';
+    else
+      text << value;
+    text << (++column % grid.columns == 0 ? '|' : ' ');
+  }
+  std::string rows = text.str();
+  rows.pop_back();
+  return rows;
+}
 
 }  // namespace vortan::test

@@ -23,5 +23,7 @@ struct GridFile {
 GridFile readGridFile(const std::string& path);
 // The cells alone: what most tests look at.
 std::vector<float> cellsOf(const std::string& path);
+// The same as text that shows the grid's shape: "1 2.5|- 4", where "-" is a cell without data.
+std::string rowsOf(const std::string& path);
 
 }  // namespace vortan::test

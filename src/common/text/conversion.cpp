@@ -77,17 +77,6 @@ std::string strLatin1ToUtf8(std::string_view text) {
 
 std::string strUtf8ToLocal(std::string_view text) { return strLatin1ToUtf8(text); }
 
-bool utf8ToLatin1(std::string_view text, std::string& result) {
-  std::string bytes;
-  for (std::size_t at = 0; at < text.size();) {
-    const char32_t character = nextCharacter(text, at);
-    if (character > 0xff) return false;
-    bytes += static_cast<char>(character);
-  }
-  result = std::move(bytes);
-  return true;
-}
-
 std::string strFromHours(float hours, std::string_view form, char separator) {
   if (strTrimRight(form) == "DECIMAL") {
     if (hours <= -999.995f) return "0000.00";

@@ -16,8 +16,6 @@ bool isUtf8(std::string_view text);
 std::string strLatin1ToUtf8(std::string_view text);
 // UTF-8 in the local 8-bit code page; here that is UTF-8 itself, so valid text passes unchanged.
 std::string strUtf8ToLocal(std::string_view text);
-// UTF-8 as Latin-1. False, with the result unchanged, when a character has no Latin-1 form.
-bool utf8ToLatin1(std::string_view text, std::string& result);
 
 // Forms: "DECIMAL" ("0012.50"), "HHHH:MM:SS" ("000012:30:00"), "HHHH:MM", others the hours alone.
 std::string strFromHours(float hours, std::string_view form, char separator);

@@ -10,6 +10,7 @@
 #include "common/text/text.h"
 #include "host/console.h"
 #include "host/threads.h"
+#include "tools/cellmorph/classes.h"
 #include "tools/cellmorph/features.h"
 #include "tools/cellmorph/layer_names.h"
 #include "tools/cellmorph/operations.h"
@@ -29,26 +30,17 @@ struct SymbolClass {
   int shape, colour, size;
 };
 
-std::vector<SymbolClass> readClasses(const std::string& name) {
-  constexpr std::size_t limit = 100;
+std::vector<SymbolClass> readSymbols(const std::string& name) {
   printLine("\nReading calibration point config file: ", name);
-  printLine("Maximum number of thrsholds: ", strFromInt(limit));
-  int unit = 0;
-  ENTEX_OPEN_FREE_UNIT(unit, "I ", name);
-  std::string_view line;
-  if (fileUnit(unit).readLine(line)) printLine("\nSkipping first line: ", line);
-
+  printLine("Maximum number of thrsholds: ", strFromInt(mostClasses));
   std::vector<SymbolClass> classes;
-  while (fileUnit(unit).readLine(line)) {
-    if (strIsBlank(line)) continue;
-    if (classes.size() == limit)
-      endRunWithMessage("ERROR - Number of lines in CP config file exceeds maximum.");
+  for (const std::string& line :
+       readClassLines(name, "ERROR - Number of lines in CP config file exceeds maximum.")) {
     SymbolClass& next = classes.emplace_back();
     if (!readFree(line, next.threshold, next.shape, next.colour, next.size))
       endRunWithMessage("ERROR - Reading following line in classes file:", line);
   }
   printLine("\nNumber of thresholds in CP file: ", strFromInt(std::ssize(classes)));
-  ENTEX_CLOSE_UNIT(unit);
   if (classes.size() < 2) endRunWithMessage("ERROR - Less than two thresholds found.");
   if (!std::ranges::is_sorted(classes, {}, &SymbolClass::threshold))
     endRunWithMessage("ERROR - Thresholds in CP config file not in increasing order.");
@@ -218,7 +210,7 @@ void calibrationPoints(const Settings& settings) {
   if (withExtremes)
     printLine("\nExtracting max/min with search disatnce of ", strFromReal(*settings.cpmm));
   std::vector<SymbolClass> classes;
-  if (!settings.configurationFile.empty()) classes = readClasses(settings.configurationFile);
+  if (!settings.configurationFile.empty()) classes = readSymbols(settings.configurationFile);
 
   FeatureReader layer(settings.pointLayer);
   layer.get_layer_projection();

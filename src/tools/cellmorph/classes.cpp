@@ -13,8 +13,6 @@
 namespace vortan::cellmorph {
 namespace {
 
-constexpr std::size_t mostClasses = 100;
-
 GridClass readClass(std::string_view line, bool colours) {
   GridClass entry;
   if (colours) {
@@ -30,24 +28,30 @@ GridClass readClass(std::string_view line, bool colours) {
 
 }  // namespace
 
-std::vector<GridClass> readClasses(const std::string& fileName, bool colours,
-                                   const ClassWords& words) {
-  printLine("\nGetting ", words.source, " from: ", fileName);
-  printLine("Maximum number of ", words.classes, ": ", strFromInt(mostClasses));
+std::vector<std::string> readClassLines(const std::string& fileName, std::string_view tooMany) {
   int unit = 0;
   ENTEX_OPEN_FREE_UNIT(unit, "I ", fileName);
   std::string_view line;
   if (fileUnit(unit).readLine(line)) printLine("\nSkipping first line: ", line);
-
-  std::vector<GridClass> classes;
+  std::vector<std::string> lines;
   while (fileUnit(unit).readLine(line)) {
     if (strIsBlank(line)) continue;
-    if (classes.size() == mostClasses)
-      endRunWithMessage(joined("ERROR - Number of ", words.classes, " exceeds maximum."));
-    classes.push_back(readClass(line, colours));
+    if (lines.size() == mostClasses) endRunWithMessage(tooMany);
+    lines.emplace_back(line);
   }
-  printLine("\nNumber of ", words.classes, " found: ", strFromInt(std::ssize(classes)));
   ENTEX_CLOSE_UNIT(unit);
+  return lines;
+}
+
+std::vector<GridClass> readClasses(const std::string& fileName, bool colours,
+                                   const ClassWords& words) {
+  printLine("\nGetting ", words.source, " from: ", fileName);
+  printLine("Maximum number of ", words.classes, ": ", strFromInt(mostClasses));
+  std::vector<GridClass> classes;
+  for (const std::string& line :
+       readClassLines(fileName, joined("ERROR - Number of ", words.classes, " exceeds maximum.")))
+    classes.push_back(readClass(line, colours));
+  printLine("\nNumber of ", words.classes, " found: ", strFromInt(std::ssize(classes)));
 
   if (classes.size() < 2)
     endRunWithMessage(joined("ERROR - Less than two ", words.classes, " found."));

@@ -15,6 +15,11 @@ struct GridClass {
   std::array<int, 3> colour{};  // red, green, blue
 };
 
+// The lines of such a table without its heading and blank ones. Ends the run with the message when
+// there are more than a hundred.
+constexpr std::size_t mostClasses = 100;
+std::vector<std::string> readClassLines(const std::string& fileName, std::string_view tooMany);
+
 // How an operation speaks of its classes.
 struct ClassWords {
   std::string_view source;   // "classifications"

@@ -46,13 +46,6 @@ TEST(Conversion, Encodings) {
   for (const std::string_view text : {"\xc3", "\xc3(", "\xc0\xaf", "\xe0\x80\xaf", "\xed\xa0\x80",
                                       "\xf4\x90\x80\x80", "\xf8\x88\x80\x80\x80", "\x80"})
     EXPECT_FALSE(isUtf8(text)) << text;
-
-  std::string latin = "kept";
-  EXPECT_FALSE(utf8ToLatin1("\xe2\x82\xac", latin));
-  EXPECT_FALSE(utf8ToLatin1("\xe9", latin));
-  EXPECT_EQ(latin, "kept");
-  EXPECT_TRUE(utf8ToLatin1("caf\xc3\xa9", latin));
-  EXPECT_EQ(latin, "caf\xe9");
 }
 
 TEST(Conversion, ClockTexts) {

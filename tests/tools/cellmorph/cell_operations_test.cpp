@@ -2,8 +2,8 @@
 // points.
 #include <gtest/gtest.h>
 
+#include "support/grids.h"
 #include "support/program.h"
-#include "tools/cellmorph/ascii_grids.h"
 
 namespace vortan::test {
 namespace {
@@ -19,8 +19,8 @@ class CellOperations : public testing::TestWithParam<Case> {};
 
 TEST_P(CellOperations, WriteTheGrid) {
   const TemporaryFolder folder;
-  folder.write("a.asc", grid(3, 3, "0 0.5 -999\n1 -2 3\n4 0.00005 -999\n"));
-  folder.write("b.asc", grid(3, 3, "2 2 2\n2 -999 2\n2 2 2\n"));
+  folder.write("a.asc", asciiGrid({"0 0.5 -999", "1 -2 3", "4 0.00005 -999"}));
+  folder.write("b.asc", asciiGrid({"2 2 2", "2 -999 2", "2 2 2"}));
   folder.write("classes.csv", "limit,name\n0.5,'Very low'\n1,Low\n3,High\n\n");
   folder.write("points.xyz", "0.3 0.3 1\n0.9,0.3,2\n0.3 1.5 3\n\n0.3 0.9 7\n0.3 0.9 4\n");
   folder.write("fine.xyz", "0 0 1\n0.25 0 2\n0.5 0.25 3\n");
@@ -31,49 +31,30 @@ TEST_P(CellOperations, WriteTheGrid) {
   arguments.insert(arguments.end(), test.arguments.begin(), test.arguments.end());
   const ProgramResult result = runIn(folder, "cellmorph", arguments);
   EXPECT_EQ(result.status, 0) << result.output;
-  EXPECT_EQ(asciiCells(folder.read(test.output)), test.cells) << result.output;
+  EXPECT_EQ(rowsOf(folder.path(test.output)), test.cells) << result.output;
 }
 
 const Case cases[] = {
-    {"Extent",
-     {"-fe", "a.asc"},
-     "a_extent.asc",
-     "-999.0 1.00 -999.0|1.00 1.00 1.00|1.00 -999.0 -999.0"},
-    {"Fuzzy",
-     {"-fuzzy", "a.asc", "b.asc"},
-     "a_fuzzy.asc",
-     "1.00 1.00 0.50|1.00 0.50 1.00|1.00 1.00 0.50"},
-    {"ResizeByAverage", {"-resize2", "a.asc"}, "a_resize2.asc", "0.25 -999.0|0.75 3.00"},
-    {"ResizeByMinimum",
-     {"-resize2", "-rm_min", "a.asc"},
-     "a_resize2.asc",
-     "0.00 -999.0|-2.00 3.00"},
-    {"ResizeByMaximum", {"-resize2", "-rm_max", "a.asc"}, "a_resize2.asc", "0.50 -999.0|4.00 3.00"},
-    {"Classify",
-     {"-classify", "classes.csv", "a.asc"},
-     "a_classified.asc",
-     "1.00 1.00 -999.0|2.00 1.00 3.00|4.00 1.00 -999.0"},
-    {"Multiply",
-     {"-multiply", "a.asc", "b.asc"},
-     "a_mlt_b.asc",
-     "0.00 1.00 -999.0|2.00 -999.0 6.00|8.00 0.00 -999.0"},
+    {"Extent", {"-fe", "a.asc"}, "a_extent.asc", "- 1 -|1 1 1|1 - -"},
+    {"Fuzzy", {"-fuzzy", "a.asc", "b.asc"}, "a_fuzzy.asc", "1 1 0.5|1 0.5 1|1 1 0.5"},
+    {"ResizeByAverage", {"-resize2", "a.asc"}, "a_resize2.asc", "0.25 -|0.75 3"},
+    {"ResizeByMinimum", {"-resize2", "-rm_min", "a.asc"}, "a_resize2.asc", "0 -|-2 3"},
+    {"ResizeByMaximum", {"-resize2", "-rm_max", "a.asc"}, "a_resize2.asc", "0.5 -|4 3"},
+    {"Classify", {"-classify", "classes.csv", "a.asc"}, "a_classified.asc", "1 1 -|2 1 3|4 1 -"},
+    {"Multiply", {"-multiply", "a.asc", "b.asc"}, "a_mlt_b.asc", "0 1 -|2 - 6|8 0 -"},
     {"MultiplyIntoThirdName",
      {"-multiply", "a.asc", "b.asc", "c.asc"},
      "c.asc",
-     "0.00 1.00 -999.0|2.00 -999.0 6.00|8.00 0.00 -999.0"},
-    {"Points",
-     {"-xyz", "-asc", "points.xyz"},
-     "points_xyz_to_grid.asc",
-     "3.00 -999.0|4.00 -999.0|1.00 2.00"},
+     "0 1 -|2 - 6|8 0 -"},
+    {"Points", {"-xyz", "-asc", "points.xyz"}, "points_xyz_to_grid.asc", "3 -|4 -|1 2"},
     {"PointsCloserThanHalfAMetre",
      {"-xyz", "-asc", "fine.xyz"},
      "fine_xyz_to_grid.asc",
-     "-999.0 -999.0 3.00|1.00 2.00 -999.0"},
+     "- - 3|1 2 -"},
     {"PointsWithRoundedPlaces",
      {"-xyz", "-asc", "rounded.xyz"},
      "rounded_xyz_to_grid.asc",
-     "-999.0 -999.0 -999.0 -999.0 -999.0 -999.0 -999.0 -999.0 9.00|"
-     "1.00 2.00 3.00 4.00 5.00 6.00 7.00 8.00 -999.0"},
+     "- - - - - - - - 9|1 2 3 4 5 6 7 8 -"},
 };
 
 INSTANTIATE_TEST_SUITE_P(All, CellOperations, testing::ValuesIn(cases),
@@ -81,7 +62,7 @@ INSTANTIATE_TEST_SUITE_P(All, CellOperations, testing::ValuesIn(cases),
 
 TEST(WetCells, AreCountedAboveTheThreshold) {
   const TemporaryFolder folder;
-  folder.write("depth.asc", grid(2, 2, "0.1 0.2\n-999 3\n"));
+  folder.write("depth.asc", asciiGrid({"0.1 0.2", "-999 3"}));
   EXPECT_EQ(runIn(folder, "cellmorph", {"-b", "-count", "depth.asc"}).status, 0);
   EXPECT_EQ(folder.read("depth_count.txt"),
             "Input grid file: depth\nNumber of wet cells:              3\n");
@@ -92,15 +73,15 @@ TEST(WetCells, AreCountedAboveTheThreshold) {
 
 TEST(ClassifiedAsciiGrid, HoldsItsClassesAndWholeNumbers) {
   const TemporaryFolder folder;
-  folder.write("v.asc", grid(2, 2, "0.5 0.7\n-999 9\n"));
+  folder.write("v.asc", asciiGrid({"0.5 0.7", "-999 9"}));
   folder.write("plain.csv", "limit,name\n0.5,Slow\n1,'Quite fast'\n2,Fast\n");
   folder.write("colours.csv", "limit,name,r,g,b\n0.5,Slow,1,2,3\n1,Fast,0,0,255\n");
 
   ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-classify", "plain.csv", "-grc", "v.asc"}).status,
             0);
   EXPECT_EQ(folder.read("v_classified.asc"),
-            "ncols         2\nnrows         2\nxllcorner          10.000\n"
-            "yllcorner          20.000\ncellsize    2.00\nnClasses  4\n"
+            "ncols         2\nnrows         2\nxllcorner         100.000\n"
+            "yllcorner         200.000\ncellsize   10.00\nnClasses  4\n"
             "  1 \"Slow\"   63   0   0\n  2 \"Quite fast\"  127   0   0\n"
             "  3 \"Fast\"  191   0   0\n  4 \"Above\"  255   0   0\n   1   2\n   0   4\n");
 
@@ -114,7 +95,7 @@ TEST(ClassifiedAsciiGrid, HoldsItsClassesAndWholeNumbers) {
 
 TEST(Histogram, CountsValuesUpToEachLimit) {
   const TemporaryFolder folder;
-  folder.write("d_1.5m.asc", grid(5, 1, "0.05 0.1 0.3 2 -999\n"));
+  folder.write("d_1.5m.asc", asciiGrid({"0.05 0.1 0.3 2 -999"}));
   folder.write("bins.csv", "limit,label\n0.1,Shallow\n0.5,Medium\n1,Deep\n");
   const ProgramResult result =
       runIn(folder, "cellmorph", {"-b", "-histogram", "bins.csv", "d_1.5m.asc"});
@@ -135,8 +116,8 @@ class RefusedOperations : public testing::TestWithParam<Refusal> {};
 
 TEST_P(RefusedOperations, SayWhyAndWriteNothing) {
   const TemporaryFolder folder;
-  folder.write("a.asc", grid(2, 1, "1 2\n"));
-  folder.write("wide.asc", grid(3, 1, "1 2 3\n"));
+  folder.write("a.asc", asciiGrid({"1 2"}));
+  folder.write("wide.asc", asciiGrid({"1 2 3"}));
   folder.write("one.csv", "limit,name\n1,Low\n");
   folder.write("falling.csv", "limit,name\n1,Low\n0.5,High\n");
   folder.write("words.csv", "limit,name\n1,Low\nhigh,High\n");
