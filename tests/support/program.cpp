@@ -56,6 +56,9 @@ std::vector<std::string> TemporaryFolder::names() const {
   return names;
 }
 
+std::string builtProgram(const std::string& name) { return PROGRAM_FOLDER + name; }
+std::string exampleFile(const std::string& name) { return EXAMPLE_FOLDER + name; }
+
 ProgramResult runIn(const TemporaryFolder& folder, const std::string& program,
                     const std::vector<std::string>& arguments, std::string_view input) {
   const TemporaryFolder streams;
@@ -69,7 +72,7 @@ ProgramResult runIn(const TemporaryFolder& folder, const std::string& program,
   posix_spawn_file_actions_addopen(&actions, 1, streams.path("output").c_str(), newFile, 0600);
   posix_spawn_file_actions_addopen(&actions, 2, streams.path("errors").c_str(), newFile, 0600);
 
-  const std::string executable = PROGRAM_FOLDER + program;
+  const std::string executable = builtProgram(program);
   std::vector<char*> words{const_cast<char*>(executable.c_str())};
   for (const std::string& argument : arguments)
     words.push_back(const_cast<char*>(argument.c_str()));

@@ -34,6 +34,10 @@ struct ProgramResult {
   bool printed(std::string_view text) const { return output.find(text) != std::string::npos; }
 };
 
+// The places of a built program and of an example file.
+std::string builtProgram(const std::string& name);
+std::string exampleFile(const std::string& name);
+
 // Runs a program of build/bin in the folder; `input` is what the user types.
 ProgramResult runIn(const TemporaryFolder& folder, const std::string& program,
                     const std::vector<std::string>& arguments, std::string_view input = {});

@@ -98,7 +98,7 @@ TEST(Run, LeavesNothingBehindWhenInterrupted) {
 }
 
 TEST(Run, NeedsNoConsole) {
-  EXPECT_EQ(std::system("'" PROGRAM_FOLDER "cellmorph' <&- >&- 2>&-"), 0);
+  EXPECT_EQ(std::system(("'" + builtProgram("cellmorph") + "' <&- >&- 2>&-").c_str()), 0);
 }
 
 TEST(Run, StaysAliveInsideAnotherProgram) {

@@ -79,7 +79,7 @@ TEST(Stormseries, ConvertsWhatItCanAndNamesTheRest) {
 
 TEST(Stormseries, EndsWithStatusZeroAlsoWhenItWaitsForEnter) {
   TemporaryFolder folder;
-  std::filesystem::copy(EXAMPLE_FOLDER "creek_2h.q", folder.path());
+  std::filesystem::copy(exampleFile("creek_2h.q"), folder.path());
   const ProgramResult run = runIn(folder, "stormseries", {"-urbs", "creek_2h.q"}, "\n");
   EXPECT_EQ(run.status, 0);
   EXPECT_TRUE(folder.has("creek_2h.q.ts1"));
