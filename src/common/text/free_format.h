@@ -7,6 +7,7 @@
 // Numbers may carry an exponent with E, D or Q.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -56,15 +57,22 @@ class FreeFormatReader {
   bool ended_ = false;                             // "/" was met
 };
 
-// Reads one value into each variable. True when the text held them all; an empty value counts and
-// leaves its variable as it was.
+// Reads one value into each variable, and as many into a range of numbers as it holds. True when
+// the text held them all; an empty value counts and leaves its variable as it was.
 template <typename... Values>
-bool readFree(std::string_view text, Values&... values) {
+bool readFree(std::string_view text, Values&&... values) {
   FreeFormatReader reader(text);
-  const auto good = [](FreeValue result) {
+  const auto read = [&](auto& value) {
+    const FreeValue result = reader.next(value);
     return result == FreeValue::read || result == FreeValue::empty;
   };
-  return (good(reader.next(values)) && ...);
+  const auto readAll = [&](auto& value) {
+    if constexpr (requires { reader.next(value); })
+      return read(value);
+    else
+      return std::ranges::all_of(value, read);
+  };
+  return (readAll(values) && ...);
 }
 
 }  // namespace vortan

@@ -6,9 +6,9 @@
 #include "common/files/file_unit.h"
 #include "common/files/run.h"
 #include "common/text/bytes.h"
+#include "common/text/calendar.h"
 #include "common/text/text.h"
 #include "host/console.h"
-#include "tools/stormseries/julian_date.h"
 
 namespace vortan::stormseries {
 namespace {

@@ -2,11 +2,12 @@
 // that labels them "Calc" or "Recd", then a row for each time.
 #include <algorithm>
 
+#include "common/files/run.h"
 #include "common/gis/exits.h"
+#include "common/text/calendar.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
-#include "tools/stormseries/calendar.h"
 #include "tools/stormseries/models.h"
 #include "tools/stormseries/row_table.h"
 
@@ -110,6 +111,33 @@ void findFirstRow(HydrologyFile& file) {
     gisExits();
   }
   file.lines.stepBack();
+}
+
+// Hours since 1900 of a date like "Thu Jan 01 1998 12:30".
+double readUrbsDate(std::string_view text) {
+  DateRecord date;
+  const struct {
+    std::size_t column, width;
+    int& value;
+  } fields[] = {{12, 4, date.year}, {9, 2, date.day}, {17, 2, date.hour}, {20, 2, date.minute}};
+  for (const auto& field : fields) {
+    const std::string_view digits = columns(text, field.column, field.width);
+    if (!strIsBlank(digits) && readField(digits, field.value)) continue;
+    printLine("ERROR - Reading argument value: ", text);
+    gisExits();
+  }
+  if (date.year < 1900) {
+    printLine("ERROR - Date outside expected range, earlier than 1900. Contact ", supportAddress);
+    gisExits();
+  }
+  constexpr std::string_view months = "JanFebMarAprMayJunJulAugSepOctNovDec";
+  const std::string_view month = columns(text, 5, 3);
+  for (date.month = 1; date.month <= 12; ++date.month) {
+    if (strEqualNoCase(month, months.substr(3 * static_cast<std::size_t>(date.month - 1), 3)))
+      return hoursSince1900(date);
+  }
+  printLine("ERROR - Unable to extract month from URBS date:", text);
+  gisExits();
 }
 
 // The date in the first columns of a row, in minutes after the first row's.
