@@ -12,6 +12,7 @@
 #include <string>
 #include <string_view>
 
+#include "common/files/layer_reference.h"
 #include "grid/grid.h"
 #include "grid/parameters.h"
 
@@ -63,11 +64,15 @@ struct GridFormat {
   std::string_view readingLine;  // shown before values are read; blank: output only
   // nullptr: the format is known by name only and refused.
   std::unique_ptr<GridBackend> (*open)(const std::string& path, GridMode mode);
+  bool hasLayers = false;  // several grids in a file: "run.gpkg >> depth"
 
   std::string_view extension() const { return extensions.substr(0, extensions.find(' ')); }
 };
 std::span<const GridFormat> gridFormats();
 const GridFormat* gridFormat(int code);  // nullptr: no such code
+
+// The file and the layer that a grid's name stands for.
+LayerReference gridLayerReference(std::string_view name);
 
 std::unique_ptr<GridBackend> openAscGrid(const std::string& path, GridMode mode);
 std::unique_ptr<GridBackend> openFltGrid(const std::string& path, GridMode mode);

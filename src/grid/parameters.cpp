@@ -76,31 +76,15 @@ std::vector<std::string> gridCompanionFiles(std::string_view name, bool includeN
   return files;
 }
 
-std::size_t gridFileNameLength(std::string_view name, std::string_view extension) {
-  const std::string lower = strLower(name);
-  for (std::size_t at = lower.rfind(extension); at != std::string::npos;
-       at = at == 0 ? std::string::npos : lower.rfind(extension, at - 1)) {
-    const std::size_t end = at + extension.size();
-    if (end == lower.size() || lower[end] == ' ' || lower[end] == '>') return end;
-  }
-  return 0;
-}
-
-int gridParseLayerReference(std::string_view name, GridLayerReference& reference,
+int gridParseLayerReference(std::string_view name, LayerReference& reference,
                             SeveralLayers several) {
-  reference = {};
-  const std::size_t length = gridFileNameLength(name, ".nc");
-  if (length == 0) return 0;
-  reference.file = name.substr(0, length);
-  const std::string_view rest = name.substr(length);
-  const std::size_t arrows = rest.rfind(">>");
-  if (arrows != std::string_view::npos) {
-    reference.layer = strTrim(rest.substr(arrows + 2));
-  } else if (rest.find('>') != std::string_view::npos) {
-    return reportReference("0637 - netcdf must use double '>' to reference layers", name);
-  } else {
-    reference.layer = pathBaseName(reference.file);
+  constexpr std::string_view extension = ".nc";
+  reference = splitLayerReference(name, {&extension, 1});
+  if (!reference.error.empty()) {
+    msgWrite(1, reference.error);
+    return -1;
   }
+  if (reference.layer.empty()) return 0;
   if (several == SeveralLayers::allowed) return 1;
   if (reference.layer.find("&&") != std::string::npos)
     return reportReference("0638 - && not supported yet for this input type", name);

@@ -2,11 +2,12 @@
 // layer inside a file ("run.nc >> depth").
 #pragma once
 
-#include <cstddef>
 #include <span>
 #include <string>
 #include <string_view>
 #include <vector>
+
+#include "common/files/layer_reference.h"
 
 namespace vortan {
 
@@ -25,18 +26,10 @@ bool gridIsGridFileName(std::string_view name);
 // The files that belong to a grid file, itself first when `includeName` is set.
 std::vector<std::string> gridCompanionFiles(std::string_view name, bool includeName);
 
-// The length of the file's name in a name that may go on with a layer: an extension counts at the
-// end, or before blanks or ">". 0: no such extension.
-std::size_t gridFileNameLength(std::string_view name, std::string_view extension);
-
-struct GridLayerReference {
-  std::string file;   // up to and including ".nc"
-  std::string layer;  // the text after ">>", or the file's base name
-};
 enum class SeveralLayers { refused, allowed };  // "a && b", "USE ALL"
 // 1: a netCDF reference, also a plain netCDF file name. 0: something else. -1: an error, already
 // reported.
-int gridParseLayerReference(std::string_view name, GridLayerReference& reference,
+int gridParseLayerReference(std::string_view name, LayerReference& reference,
                             SeveralLayers several = SeveralLayers::refused);
 // For names that may be a bare variable of a netCDF file named elsewhere: makes them the full
 // reference. False, with the name unchanged, when it is a grid file's or the first of the default

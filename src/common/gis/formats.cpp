@@ -1,8 +1,8 @@
 #include "common/gis/formats.h"
 
+#include "common/files/layer_reference.h"
 #include "common/files/paths.h"
 #include "common/gis/exits.h"
-#include "common/gpkg/reference.h"
 #include "common/text/text.h"
 
 namespace vortan {
@@ -29,12 +29,12 @@ struct ExtensionRow {
 constexpr ExtensionRow extensions[] = {
     {".mif", GisFormat::mif, false},       {".mid", GisFormat::mif, false},
     {".shp", GisFormat::shapefile, false}, {".dbf", GisFormat::shapefile, true},
-    {".csv", GisFormat::csv, true},
+    {".csv", GisFormat::csv, true},        {".gpkg", GisFormat::geopackage, false},
 };
 
-// "results.nc >> depth", or the database alone.
-bool namesNetcdf(std::string_view name) {
-  return pathExtension(strTrim(name.substr(0, name.find(">>")))) == ".nc";
+LayerReference referenceOf(std::string_view name) {
+  constexpr std::string_view withLayers[] = {".gpkg", ".nc"};
+  return splitLayerReference(strTrim(name), withLayers);
 }
 
 }  // namespace
@@ -45,15 +45,12 @@ LayerOpener layerOpener(GisFormat format) {
   return nullptr;
 }
 
-bool gisIsGpkgOrNcFile(std::string_view name) {
-  return strContainsNoCase(name, ".gpkg") || strContainsNoCase(name, ".nc");
-}
+bool gisIsGpkgOrNcFile(std::string_view name) { return !referenceOf(name).layer.empty(); }
 
 GisFormat gisFormatFromFileName(std::string_view fileName, bool acceptTables) {
-  if (gpkgIsLayerReference(fileName)) return GisFormat::geopackage;
-  if (namesNetcdf(fileName))
+  const std::string extension = pathExtension(referenceOf(fileName).file);
+  if (extension == ".nc")
     endRunWithMessage("ERROR 0630 NetCDF databases are not yet supported for vector inputs");
-  const std::string extension = pathExtension(fileName);
   for (const ExtensionRow& row : extensions)
     if (row.extension == extension && (acceptTables || !row.isTable)) return row.format;
   if (extension.empty())

@@ -153,9 +153,9 @@ std::unique_ptr<GPKG_TABLE> findColumns(std::unique_ptr<GPKG_TABLE> table) {
   return table;
 }
 
-std::unique_ptr<GPKG_TABLE> openInput(const GPKG_REFERENCE& reference, GPKG_KIND kind) {
-  const std::string found = findInputFile(reference.database);
-  const std::string& file = found.empty() ? reference.database : found;
+std::unique_ptr<GPKG_TABLE> openInput(const LayerReference& reference, GPKG_KIND kind) {
+  const std::string found = findInputFile(reference.file);
+  const std::string& file = found.empty() ? reference.file : found;
   std::shared_ptr<GPKG_DATABASE_TYPE> database;
   if (!succeeds(
           joined("ERROR 0642 - opening geopackage database: ", file, " - "),
@@ -210,8 +210,8 @@ void createDefaultTables(const SQLITE_DATABASE& connection) {
   gpkgCreateMetadataTables(connection);
 }
 
-std::unique_ptr<GPKG_TABLE> openOutput(const GPKG_REFERENCE& reference, GPKG_KIND kind) {
-  const std::string& file = reference.database;
+std::unique_ptr<GPKG_TABLE> openOutput(const LayerReference& reference, GPKG_KIND kind) {
+  const std::string& file = reference.file;
   if (isReserved(reference.layer))
     return fail(joined("ERROR 0636 - ", reference.layer, " can't be the name of a layer: ", file));
   if (!createFolder(file)) return nullptr;
@@ -362,7 +362,7 @@ void gpkgCloseTable(GPKG_TABLE& table) {
 
 std::unique_ptr<GPKG_TABLE> gpkgOpenTable(std::string_view reference, std::string_view suffix,
                                           GisMode mode, GPKG_KIND kind) {
-  GPKG_REFERENCE parts;
+  LayerReference parts;
   const bool isInput = mode == GisMode::input;
   switch (gpkgParseLayerReference(reference, parts, isInput ? std::string_view{} : suffix)) {
     case GPKG_NAME::other:
@@ -373,7 +373,7 @@ std::unique_ptr<GPKG_TABLE> gpkgOpenTable(std::string_view reference, std::strin
     case GPKG_NAME::reference:
       break;
   }
-  parts.database = pathNativeSeparators(parts.database);
+  parts.file = pathNativeSeparators(parts.file);
   parts.layer = strLatin1ToUtf8(parts.layer);
   return isInput ? openInput(parts, kind) : openOutput(parts, kind);
 }

@@ -133,12 +133,12 @@ std::unique_ptr<LayerBackend> openGeoPackageLayer(const LayerRequest& request) {
   return std::make_unique<GeoPackageOutput>(request);
 }
 
-GPKG_REFERENCE gpkgTableSource(int gisID, std::size_t number) {
+LayerReference gpkgTableSource(int gisID, std::size_t number) {
   const GPKG_TABLE* table = nullptr;
   if (const GeoPackageOutput* output = outputOf(gisID)) table = output->table(number);
   const auto* input = dynamic_cast<const GeoPackageInput*>(gisBackend(gisID));
   if (input && number == 1) table = &input->table();
-  return table ? GPKG_REFERENCE{table->database->fileName(), table->name} : GPKG_REFERENCE{};
+  return table ? LayerReference{table->database->fileName(), table->name, {}} : LayerReference{};
 }
 
 void gisCommitTransaction(int gisID) {

@@ -7,7 +7,7 @@ namespace vortan {
 
 // Where a layer's data are: the file and the table, of an output the one of its `number`th geometry
 // letter. Blank when there is none.
-GPKG_REFERENCE gpkgTableSource(int gisID, std::size_t number = 1);
+LayerReference gpkgTableSource(int gisID, std::size_t number = 1);
 
 // Keeps what was written to an output so far, without bringing its index up to date.
 void gisCommitTransaction(int gisID);

@@ -1,19 +1,13 @@
-// References to layers: wherever a layer or grid is named, it may be one in a GeoPackage.
-//
-//   results.gpkg             the layer "results"
-//   results.gpkg >> depth    the layer "depth"
+// References to the layers of GeoPackages: "results.gpkg >> depth".
 #pragma once
 
 #include <string>
 #include <string_view>
 #include <vector>
 
-namespace vortan {
+#include "common/files/layer_reference.h"
 
-struct GPKG_REFERENCE {
-  std::string database;
-  std::string layer;
-};
+namespace vortan {
 
 enum class GPKG_NAME {
   other = 0,       // no GeoPackage
@@ -27,7 +21,7 @@ bool gpkgIsLayerReference(std::string_view name);
 // Splits a reference. The suffix is the geometry letter of an output: "roads_P". `layers`, when
 // given, receives the names in "a && b", or all of the file's for "USE ALL"; without it both are
 // refused.
-GPKG_NAME gpkgParseLayerReference(std::string_view name, GPKG_REFERENCE& reference,
+GPKG_NAME gpkgParseLayerReference(std::string_view name, LayerReference& reference,
                                   std::string_view suffix = {},
                                   std::vector<std::string>* layers = nullptr);
 

@@ -15,12 +15,11 @@ namespace {
 
 // Without extension. A layer that isn't named after its file lends the output its own name.
 std::string nameAfterInput(const std::string& input, int format) {
-  const int inputFormat = gridFormatFromName(input);
-  if (inputFormat == GRID_FORMAT_NC || inputFormat == GRID_FORMAT_GPKG) {
-    const GridLayerReference reference = splitLayerReference(input, inputFormat);
-    if (isOwnLayer(reference)) return pathStripExtension(reference.file);
-    return joined(inputFormat == GRID_FORMAT_NC ? pathStripExtension(reference.file)
-                                                : pathFolder(reference.file),
+  const LayerReference reference = gridLayerReference(input);
+  if (!reference.layer.empty()) {
+    if (reference.isOwnLayer()) return pathStripExtension(reference.file);
+    const bool isNetcdf = gridFormatFromName(input) == GRID_FORMAT_NC;
+    return joined(isNetcdf ? pathStripExtension(reference.file) : pathFolder(reference.file),
                   reference.layer);
   }
   const std::string name = pathStripExtension(input);

@@ -11,11 +11,11 @@
 namespace vortan::cellmorph {
 
 LayerName::LayerName(std::string_view name) : stem(name) {
-  GPKG_REFERENCE reference;
+  LayerReference reference;
   const GPKG_NAME kind = gpkgParseLayerReference(name, reference);
   if (kind == GPKG_NAME::erroneous) gisExits();
   if (kind == GPKG_NAME::reference) {
-    stem = pathStripExtension(reference.database);
+    stem = pathStripExtension(reference.file);
     extension = ".gpkg";
     layer = reference.layer;
     return;

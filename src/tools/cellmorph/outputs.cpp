@@ -17,10 +17,6 @@
 namespace vortan::cellmorph {
 namespace {
 
-constexpr bool keepsExtension(int format) {
-  return format == GRID_FORMAT_NC || format == GRID_FORMAT_GPKG;
-}
-
 int formatByOption(const Settings& settings) {
   if (settings.asc) return GRID_FORMAT_ASC;
   if (settings.flt) return GRID_FORMAT_FLT;
@@ -75,14 +71,14 @@ void GridOutputs::chooseFormat(const OutputWords& words) {
               words.formatAdvice ? "  To set use -asc or -flt." : "");
     format_ = gridFormatFromName(name_);
     if (format_ > 0) {
-      if (!keepsExtension(format_)) name_ = pathStripExtension(name_);
+      if (!hasLayers()) name_ = pathStripExtension(name_);
     } else {
       format_ = words.usualFormat != 0 ? words.usualFormat
                                        : gridFormatFromName(settings_.inputFiles.front());
     }
   }
   const std::string_view extension = gridFormat(format_)->extension();
-  if (keepsExtension(format_) && gridFileNameLength(name_, extension) == 0)
+  if (hasLayers() && gridFormatFromName(name_) != format_)
     name_ = joined(withoutGridExtension(name_), extension);
   if (hasLayers() && settings_.outputName.empty() && !words.fileSuffix.empty()) {
     const std::string stem = pathStripExtension(name_);
@@ -90,7 +86,7 @@ void GridOutputs::chooseFormat(const OutputWords& words) {
   }
 }
 
-bool GridOutputs::hasLayers() const { return keepsExtension(format_); }
+bool GridOutputs::hasLayers() const { return gridFormat(format_)->hasLayers; }
 
 void GridOutputs::write(std::initializer_list<OutputLayer> layers) {
   if (format_ == GRID_FORMAT_NC) return writeIntoNetcdf(layers);
@@ -99,7 +95,7 @@ void GridOutputs::write(std::initializer_list<OutputLayer> layers) {
     if (format_ != GRID_FORMAT_GPKG) {
       name += layer.suffix;
     } else if (!layer.suffix.empty()) {
-      const GridLayerReference reference = splitLayerReference(name_, format_);
+      const LayerReference reference = gridLayerReference(name_);
       name = joined(reference.file, " >> ", reference.layer, layer.suffix);
     }
     writeLayer(layer, name);
@@ -118,7 +114,7 @@ void GridOutputs::writeLayer(const OutputLayer& layer, const std::string& name) 
 }
 
 void GridOutputs::writeIntoNetcdf(std::initializer_list<OutputLayer> layers) {
-  const GridLayerReference reference = splitLayerReference(name_, format_);
+  const LayerReference reference = gridLayerReference(name_);
   std::string labels = "LABELS=";
   for (const OutputLayer& layer : layers)
     labels += joined(&layer == layers.begin() ? "" : ";", reference.layer, layer.suffix);
@@ -137,10 +133,10 @@ void GridOutputs::writeIntoNetcdf(std::initializer_list<OutputLayer> layers) {
 }
 
 std::string GridOutputs::companionName(std::string_view suffix, std::string_view ofLayer) const {
-  if (!keepsExtension(format_)) return joined(name_, suffix);
-  const GridLayerReference reference = splitLayerReference(name_, format_);
+  if (!hasLayers()) return joined(name_, suffix);
+  const LayerReference reference = gridLayerReference(name_);
   const std::string file = pathStripExtension(reference.file);
-  if (isOwnLayer(reference)) return joined(file, suffix);
+  if (reference.isOwnLayer()) return joined(file, suffix);
   return joined(file, "_", reference.layer, ofLayer.empty() ? suffix : ofLayer);
 }
 

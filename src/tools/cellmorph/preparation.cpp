@@ -16,24 +16,6 @@
 namespace vortan::cellmorph {
 namespace {
 
-// "run_*.gpkg >> depth": the file is searched, the layer stays; "*" stands for the file's own name.
-struct InputName {
-  std::string_view file;
-  std::string_view layer;
-};
-
-InputName splitInputName(std::string_view name) {
-  for (const std::string_view extension : {".gpkg", ".nc"}) {
-    const std::size_t length = gridFileNameLength(name, extension);
-    if (length == 0) continue;
-    const std::string_view rest = name.substr(length);
-    const std::size_t arrows = rest.find(">>");
-    if (arrows == std::string_view::npos) return {name, {}};
-    return {name.substr(0, length), strTrim(rest.substr(arrows + 2))};
-  }
-  return {name, {}};
-}
-
 // A full stop that ended the sentence from which the name was copied belongs to no file.
 std::string findFile(const std::string& name) {
   std::string found = findInputFile(name);
@@ -41,17 +23,17 @@ std::string findFile(const std::string& name) {
   return found;
 }
 
+// "run_*.gpkg >> depth": the file is searched, the layer stays; "*" stands for the file's own name.
 std::vector<std::string> findInputs(std::string_view name) {
-  const InputName parts = splitInputName(name);
+  const LayerReference reference = gridLayerReference(name);
+  if (!reference.error.empty()) endRunWithMessage(reference.error);
+  const bool isOwnName = reference.layer.find('*') != std::string::npos;
   std::vector<std::string> inputs;
-  for (const std::string& match : expandWildcards(parts.file)) {
-    std::string input = findFile(match);
-    if (input.empty()) continue;
-    if (!parts.layer.empty()) {
-      const bool isOwnName = parts.layer.find('*') != std::string_view::npos;
-      input += joined(" >> ", isOwnName ? pathBaseName(input) : parts.layer);
-    }
-    inputs.push_back(std::move(input));
+  for (const std::string& match : expandWildcards(reference.file)) {
+    const std::string file = findFile(match);
+    if (file.empty()) continue;
+    const std::string layer = isOwnName ? pathBaseName(file) : reference.layer;
+    inputs.push_back(LayerReference{file, layer, {}}.text());
   }
   return inputs;
 }

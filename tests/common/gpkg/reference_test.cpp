@@ -7,32 +7,23 @@
 
 namespace vortan {
 
-TEST(GpkgReference, SplitsNames) {
+TEST(GpkgReference, NamesTheTablesOfOutputs) {
   const struct {
     const char* name;
     const char* suffix;
     GPKG_NAME result;
-    const char* database;
     const char* layer;
   } cases[] = {
-      {"inputs.gpkg", "", GPKG_NAME::reference, "inputs.gpkg", "inputs"},
-      {R"(C:\a\B.GPKG >>  Main Roads )", "", GPKG_NAME::reference, R"(C:\a\B.GPKG)", "Main Roads"},
-      {"my.data/x.gpkg >> roads", "P", GPKG_NAME::reference, "my.data/x.gpkg", "roads_P"},
-      {"old.gpkg/x.gpkg", "", GPKG_NAME::reference, "old.gpkg/x.gpkg", "x"},
-      {"old.gpkg/roads.shp", "", GPKG_NAME::other, "", ""},
-      {"roads.shp", "", GPKG_NAME::other, "", ""},
-      {"", "", GPKG_NAME::other, "", ""},
-      {"x.gpkg > roads", "", GPKG_NAME::erroneous, nullptr, nullptr},
-      {"x.gpkg|layername=roads", "", GPKG_NAME::erroneous, nullptr, nullptr},
-      {"x.gpkg >> ", "", GPKG_NAME::erroneous, nullptr, nullptr},
-      {"x.gpkg >> a && b", "", GPKG_NAME::erroneous, nullptr, nullptr},
-      {"x.gpkg >> use all", "", GPKG_NAME::erroneous, nullptr, nullptr},
+      {" x.gpkg >> roads ", "P", GPKG_NAME::reference, "roads_P"},
+      {"x.gpkg", "", GPKG_NAME::reference, "x"},
+      {"roads.shp", "P", GPKG_NAME::other, ""},
+      {"x.gpkg >> ", "P", GPKG_NAME::erroneous, ""},
+      {"x.gpkg >> a && b", "", GPKG_NAME::erroneous, "a && b"},
+      {"x.gpkg >> use all", "", GPKG_NAME::erroneous, "use all"},
   };
   for (const auto& test : cases) {
-    GPKG_REFERENCE reference;
+    LayerReference reference;
     EXPECT_EQ(gpkgParseLayerReference(test.name, reference, test.suffix), test.result) << test.name;
-    if (!test.layer) continue;
-    EXPECT_EQ(reference.database, test.database);
     EXPECT_EQ(reference.layer, test.layer);
   }
 }
@@ -45,7 +36,7 @@ TEST(GpkgReference, ListsLayers) {
     for (const char* table : {"roads", "Gpkg_contents", "rtree_roads_geom", "gpkg"})
       database.execute(std::string("CREATE TABLE ") + table + "(a)");
   }
-  GPKG_REFERENCE reference;
+  LayerReference reference;
   std::vector<std::string> layers;
   gpkgParseLayerReference(file + " >> a &&  && b c", reference, {}, &layers);
   EXPECT_EQ(layers, (std::vector<std::string>{"a", "b c"}));
