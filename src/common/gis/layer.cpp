@@ -10,6 +10,7 @@
 #include "common/gis/backend.h"
 #include "common/gis/exits.h"
 #include "common/gis/formats.h"
+#include "common/gis/record.h"
 #include "common/gpkg/reference.h"
 #include "common/messages/messages.h"
 #include "common/text/numbers.h"
@@ -26,6 +27,8 @@ struct LayerSlot {
   std::string name;
   GisHeader header;
   std::int64_t objects = 0;  // read since the beginning
+  std::string line;          // the record that was read last
+  RecordSplitter splitter;
 };
 
 constexpr int slotCount = 100;
@@ -163,8 +166,14 @@ int gisOpenLayer(std::string_view fileName, GisMode mode, std::string_view lette
   std::unique_ptr<LayerBackend> backend =
       open({name, mode, geometryLetters(letters), acceptTables});
   if (!backend) return 0;
-  slots[static_cast<std::size_t>(gisID - 1)] = {
-      std::move(backend), format == GisFormat::csv ? GisFormat::mif : format, mode, name, {}, 0};
+  slots[static_cast<std::size_t>(gisID - 1)] = {std::move(backend),
+                                                format == GisFormat::csv ? GisFormat::mif : format,
+                                                mode,
+                                                name,
+                                                {},
+                                                0,
+                                                {},
+                                                {}};
   return gisID;
 }
 
@@ -253,6 +262,18 @@ bool gisObjectType(int gisID, GIS_OBJECT_TYPE& object) {
   return slot.backend->nextObject(object);
 }
 
+bool gisNextObject(int gisID, GIS_OBJECT_TYPE& object, GisRecord& record) {
+  LayerSlot& slot = slotOf(gisID, "gisNextObject");
+  if (!gisObjectType(gisID, object) || !gisReadRecord(gisID, slot.line)) return false;
+  const std::size_t fields = slot.header.fields.size();
+  record.clear();
+  for (const auto& [text, quoted] :
+       slot.splitter.split(slot.line, fields > 0 ? fields : recordValueCount(slot.line)))
+    record.add(text.empty() && !quoted ? GisValue() : GisValue(text));
+  if (gisSettings().objectCheckLevel > 0) checkObject(slot, object);
+  return true;
+}
+
 void gisReadObject(int gisID, const GIS_OBJECT_TYPE& object, std::size_t limit) {
   const LayerSlot& slot = slotOf(gisID, "gisReadObject");
   gisCheckNodeLimit(object, limit, slot.format);
@@ -300,6 +321,22 @@ void gisWriteObject(int gisID, const GIS_OBJECT_TYPE& object) {
     if (object.partBegin(part) >= object.partEnd(part))
       endRunWithInternalError("gisO_%ir(i) <= gisO_%ir(i-1)");
   slot.backend->writeObject(object);
+}
+
+void gisWriteObject(int gisID, const GIS_OBJECT_TYPE& object, const GisRecord& record) {
+  LayerSlot& slot = slotOf(gisID, "gisWriteObject");
+  slot.line.clear();
+  for (std::size_t i = 0; i < slot.header.fields.size(); ++i) {
+    const GisFieldType type = slot.header.fields[i].type;
+    if (i > 0) slot.line += ',';
+    if (record[i].isNone()) continue;
+    if (type == GisFieldType::character || type == GisFieldType::logical)
+      appendQuoted(slot.line, record[i].text());
+    else
+      record[i].appendTo(slot.line);
+  }
+  gisWriteObject(gisID, object);
+  gisWriteRecord(gisID, object, slot.line);
 }
 
 void gisWriteRecord(int gisID, const GIS_OBJECT_TYPE& object, std::string_view line) {

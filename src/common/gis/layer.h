@@ -4,17 +4,12 @@
 // Reading:
 //   int layer = gisOpenLayer(name, GisMode::input);
 //   gisReadHeader(layer);
-//   while (gisObjectType(layer, object)) {
-//     gisReadRecord(layer, record);
-//     gisReadObject(layer, object);
-//     ...
-//   }
+//   while (gisNextObject(layer, object, record)) ...
 //   gisCloseLayer(layer);
 // Writing:
 //   int layer = gisOpenLayer(name, GisMode::output, "PL");
 //   gisWriteHeader(layer, {.fields = {{"ID", GisFieldType::character, 20}, ...}});
-//   gisWriteObject(layer, object);
-//   gisWriteRecord(layer, object, R"("north",12.5)");
+//   gisWriteObject(layer, object, {"north", 12.5});
 //   gisCloseLayer(layer);
 //
 // Every failure is reported and ends the run, unless a comment says otherwise.
@@ -27,6 +22,7 @@
 #include <vector>
 
 #include "common/geometry/point.h"
+#include "common/gis/value.h"
 
 namespace vortan {
 
@@ -153,6 +149,11 @@ std::int64_t gisNumberRecords(int gisID);
 std::string gisColNameByIndex(int gisID, int index);  // from 1
 void gisGotoBeginningOfData(int gisID);
 
+// Steps to the next object and reads it with its record, which is valid until the next call.
+// Objects that can't be used are passed over. Tables have objects without geometry. False: the
+// layer has ended.
+bool gisNextObject(int gisID, GIS_OBJECT_TYPE& object, GisRecord& record);
+
 // Steps to the next object and reads it whole. Objects that can't be used are passed over with
 // their records. False: the layer has ended.
 bool gisObjectType(int gisID, GIS_OBJECT_TYPE& object);
@@ -169,6 +170,7 @@ bool gisEndOfData(int gisID);
 // ---- Writing
 
 void gisWriteHeader(int gisID, const GisHeader& header);
+void gisWriteObject(int gisID, const GIS_OBJECT_TYPE& object, const GisRecord& record);
 void gisWriteObject(int gisID, const GIS_OBJECT_TYPE& object);
 // Records come in the order of their objects. Several objects may go ahead of their records.
 void gisWriteRecord(int gisID, const GIS_OBJECT_TYPE& object, std::string_view line);

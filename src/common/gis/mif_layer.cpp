@@ -72,6 +72,7 @@ class MifInput : public LayerBackend {
   }
 
   bool nextObject(GIS_OBJECT_TYPE& object) override {
+    if (mif_ < 1) return true;  // a table: readRecord finds its end
     if (!mifNextObject(fileUnit(mif_), object)) return false;
     if (header_.factor != Point{1, 1} || header_.shift != Point{0, 0}) {
       for (Point& point : object.points) point = transformed(point);

@@ -20,6 +20,18 @@ void appendQuoted(std::string& line, std::string_view text) {
   line.append(text) += '"';
 }
 
+std::string recordLine(const GisRecord& record) {
+  std::string line;
+  for (const GisValue& value : record) {
+    if (&value != &*record.begin()) line += ',';
+    if (value.isText())
+      appendQuoted(line, value.text());
+    else
+      value.appendTo(line);
+  }
+  return line;
+}
+
 std::size_t recordValueEnd(std::string_view line, std::size_t begin, char delimiter) {
   while (begin < line.size() && line[begin] == ' ') ++begin;
   bool quoted = false;
@@ -27,6 +39,12 @@ std::size_t recordValueEnd(std::string_view line, std::size_t begin, char delimi
   for (; begin < line.size() && (quoted || line[begin] != delimiter); ++begin)
     if (mayBeQuoted && line[begin] == '"') quoted = !quoted;
   return begin;
+}
+
+std::size_t recordValueCount(std::string_view line) {
+  std::size_t count = 1;
+  for (std::size_t end = 0; (end = recordValueEnd(line, end)) < line.size(); ++end) ++count;
+  return count;
 }
 
 const std::vector<RecordSplitter::Value>& RecordSplitter::split(std::string_view line,

@@ -7,13 +7,20 @@
 #include <string_view>
 #include <vector>
 
+#include "common/gis/value.h"
+
 namespace vortan {
 
 void appendQuoted(std::string& line, std::string_view text);
 
+// The line of a table: every text in quotes, numbers as wide as they want to be.
+std::string recordLine(const GisRecord& record);
+
 // Where the value that begins at `begin` ends: at its delimiter, or with the line. Quotes inside an
 // unquoted text are ordinary characters.
 std::size_t recordValueEnd(std::string_view line, std::size_t begin, char delimiter = ',');
+
+std::size_t recordValueCount(std::string_view line);
 
 // Splits lines into their values. Keep one for a whole layer: its memory is reused.
 class RecordSplitter {

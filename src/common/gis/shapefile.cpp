@@ -126,7 +126,7 @@ class ShapefileInput : public LayerBackend {
   }
 
   bool nextObject(GIS_OBJECT_TYPE& object) override {
-    if (shp_ < 1) endRunWithInternalError("gisObjectType");
+    if (shp_ < 1) return true;  // a table: readRecord finds its end
     do {
       if (!nextShape()) return false;
       if (!table_.next())

@@ -1,18 +1,17 @@
 #include "tools/cellmorph/breakline_layers.h"
 
+#include "common/gis/layer_names.h"
 #include "common/text/text.h"
-#include "tools/cellmorph/layer_names.h"
 
 namespace vortan::cellmorph {
 
 BreaklineValues readBreaklineValues(const FeatureReader& layer) {
-  BreaklineValues values;
-  layer.read(values.z, values.dz, values.width, values.options);
-  return values;
+  const auto number = [&](std::size_t column) { return layer.number(column).value_or(0); };
+  return {number(0), number(1), number(2), layer.text(3)};
 }
 
-RecordText breaklinePointRecord(float z, std::string_view options) {
-  return RecordText().number(z, 16, 3).number(0, 8, 3).number(0, 8, 3).text(options);
+GisRecord breaklinePointRecord(float z, std::string_view options) {
+  return {{z, 16, 3}, {0, 8, 3}, {0, 8, 3}, options};
 }
 
 std::vector<GisField> breaklineFields() {

@@ -5,7 +5,7 @@
 #include <string_view>
 #include <vector>
 
-#include "tools/cellmorph/features.h"
+#include "common/gis/features.h"
 
 namespace vortan::cellmorph {
 
@@ -16,7 +16,7 @@ struct BreaklineValues {
   std::string options;
 };
 BreaklineValues readBreaklineValues(const FeatureReader& layer);
-RecordText breaklinePointRecord(float z, std::string_view options);
+GisRecord breaklinePointRecord(float z, std::string_view options);
 std::vector<GisField> breaklineFields();
 
 // "roads_L.shp" and "_brkline" give "roads_brkline.shp": formats with a file for each kind of

@@ -2,12 +2,12 @@
 #include <cmath>
 #include <optional>
 
+#include "common/gis/features.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
 #include "tools/cellmorph/breakline_layers.h"
 #include "tools/cellmorph/endings.h"
-#include "tools/cellmorph/features.h"
 #include "tools/cellmorph/operations.h"
 #include "tools/cellmorph/sampling.h"
 
@@ -74,9 +74,8 @@ class ElevationFinder {
   }
   void markCell(const Choice& choice) const {
     if (!check_ || !choice.cell()) return;
-    check_->writePoint(
-        cellCentre(grid_, *choice.cell()),
-        RecordText().number(choice.value(0), 9, 3).integer(1, 8).text(values_.options));
+    check_->writePoint(cellCentre(grid_, *choice.cell()),
+                       {{choice.value(0), 9, 3}, {1, 8}, values_.options});
   }
 
   const Grid& grid_;
@@ -114,7 +113,7 @@ float ElevationFinder::fromTransect(std::size_t vertex) const {
   const int reach = static_cast<int>(0.5f * values_.width / static_cast<float>(grid_.dx) + 1);
   if (check_)
     check_->writeLine(across.at(-reach), across.at(reach),
-                      RecordText().number(outside, 9, 3).integer(-99, 8).text(values_.options));
+                      {{outside, 9, 3}, {-99, 8}, values_.options});
   Choice choice(values_.options);
   forEachSample(grid_, across, -reach, reach,
                 [&](float value, Cell cell, Point) { choice.add(value, cell); });
@@ -137,9 +136,8 @@ float ElevationFinder::fromCircle(Point p) const {
   const float elevation = isOutside ? warnOutside() : choice.value(grid_.noDataValue());
   markCell(choice);
   if (check_)
-    check_->write(
-        GisKind::region, polygon,
-        RecordText().number(elevation, 16, 3).integer(choice.count(), 8).text(values_.options));
+    check_->write(GisKind::region, polygon,
+                  {{elevation, 16, 3}, {choice.count(), 8}, values_.options});
   return elevation;
 }
 
@@ -162,7 +160,7 @@ void breaklineElevations(const Settings& settings) {
   const Grid grid = readInputGrid(settings);
 
   printLine("\nSearching for Lines and Polylines...");
-  for (std::int64_t count = 1; lines.nextLine(); ++count) {
+  for (std::int64_t count = 1; lines.next("L"); ++count) {
     const BreaklineValues values = readBreaklineValues(lines);
     printLine("\nPolyline ", strFromInt(count), " with ", lines.vertexCount(), " nodes...");
     printLine("Inserting vertices along line.");
@@ -176,11 +174,7 @@ void breaklineElevations(const Settings& settings) {
         output.writePoint(line[v], breaklinePointRecord(z, values.options));
     }
     output.write(GisKind::polyline, line,
-                 RecordText()
-                     .number(outside, 16, 3)
-                     .number(0, 8, 3)
-                     .number(values.width, 8, 3)
-                     .text(values.options));
+                 {{outside, 16, 3}, {0, 8, 3}, {values.width, 8, 3}, values.options});
   }
   lines.close();
   output.close();

@@ -6,13 +6,15 @@
 #include "common/files/output_file.h"
 #include "common/files/registry.h"
 #include "common/gis/exits.h"
+#include "common/gis/features.h"
+#include "common/gis/layer_names.h"
+#include "common/gis/record.h"
+#include "common/text/free_format.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
 #include "host/threads.h"
 #include "tools/cellmorph/classes.h"
-#include "tools/cellmorph/features.h"
-#include "tools/cellmorph/layer_names.h"
 #include "tools/cellmorph/operations.h"
 #include "tools/cellmorph/sampling.h"
 #include "tools/cellmorph/surroundings.h"
@@ -109,14 +111,12 @@ struct Observation {
 
 std::vector<Observation> readObservations(FeatureReader& layer) {
   std::vector<Observation> observations;
-  while (layer.nextPoint()) {
+  while (layer.next("P")) {
     Observation& o = observations.emplace_back();
     o.position = layer.points()[0];
-    if (layer.fields().size() > 2) {
-      layer.read(o.value, o.label, o.modelled);
-    } else {
-      layer.read(o.value, o.label);
-    }
+    o.value = layer.number(0).value_or(0);
+    o.label = layer.text(1);
+    if (layer.fields().size() > 2) o.modelled = layer.number(2).value_or(notFound);
   }
   return observations;
 }
@@ -158,12 +158,13 @@ std::vector<Comparison> compareAll(const std::vector<Observation>& observations,
   return results;
 }
 
-void appendResults(RecordText& text, const Comparison& result, bool withExtremes) {
-  text.number(result.modelled, 9, 3).number(result.difference, 9, 3).number(result.distance, 9, 3);
+void addResults(GisRecord& record, const Comparison& result, bool withExtremes) {
+  for (const float value : {result.modelled, result.difference, result.distance})
+    record.add({value, 9, 3});
   if (!withExtremes) return;
   const auto& [lowest, highest] = result.extremes;
-  text.number(lowest ? lowest->value : notFound, 9, 3)
-      .number(highest ? highest->value : -notFound, 9, 3);
+  record.add({lowest ? lowest->value : notFound, 9, 3});
+  record.add({highest ? highest->value : -notFound, 9, 3});
 }
 
 void writeSummary(const std::string& name, const std::vector<Observation>& observations,
@@ -173,10 +174,9 @@ void writeSummary(const std::string& name, const std::vector<Observation>& obser
   fileUnit(unit).writeLine(joined(R"("Label","Observed","Modelled","Difference","Distance")",
                                   withExtremes ? R"(,"Minimum","Maximum")" : ""));
   for (std::size_t i = 0; i < results.size(); ++i) {
-    RecordText line;
-    line.text(observations[i].label).number(observations[i].value, 9, 3);
-    appendResults(line, results[i], withExtremes);
-    fileUnit(unit).writeLine(line.line());
+    GisRecord record{observations[i].label, {observations[i].value, 9, 3}};
+    addResults(record, results[i], withExtremes);
+    fileUnit(unit).writeLine(recordLine(record));
   }
   ENTEX_CLOSE_UNIT(unit);
 }
@@ -190,8 +190,7 @@ void writeConnectors(const std::string& name, const std::vector<Observation>& ob
   for (std::size_t i = 0; i < results.size(); ++i) {
     const auto connect = [&](const std::optional<NearCell>& cell, std::string_view type) {
       if (cell)
-        layer.writeLine(cell->corner, observations[i].position,
-                        RecordText().number(cell->distance, 9, 3).text(type));
+        layer.writeLine(cell->corner, observations[i].position, {{cell->distance, 9, 3}, type});
     };
     connect(results[i].closest, "Closest");
     connect(results[i].extremes.lowest, "Min");
@@ -225,9 +224,8 @@ void calibrationPoints(const Settings& settings) {
   FeatureWriter points(names.results, "P", fields);
   for (std::size_t i = 0; i < results.size(); ++i) {
     if (!classes.empty()) points.style(symbolFor(classes, results[i].difference));
-    RecordText record;
-    record.number(observations[i].value, 9, 3).text(observations[i].label);
-    appendResults(record, results[i], withExtremes);
+    GisRecord record{{observations[i].value, 9, 3}, observations[i].label};
+    addResults(record, results[i], withExtremes);
     points.writePoint(observations[i].position, record);
   }
   points.close();

@@ -20,7 +20,7 @@ std::string outputBeside(const std::string& input, const Settings& settings) {
 
 struct Feature {
   GIS_OBJECT_TYPE object;
-  std::string record;
+  GisRecord record;
 };
 
 int openInput(const std::string& name, GisHeader& header) {
@@ -41,19 +41,12 @@ int openOutput(const std::string& name, const GisHeader& header) {
 
 bool readFeature(int layer, Feature& feature) {
   const Stopwatch time(runTimes().reading);
-  if (!gisObjectType(layer, feature.object)) return false;
-  if (!gisReadRecord(layer, feature.record)) {
-    printLine("ERROR - Reading attribute record");
-    gisExits();
-  }
-  gisReadObject(layer, feature.object);
-  return true;
+  return gisNextObject(layer, feature.object, feature.record);
 }
 
 void writeFeature(int layer, const Feature& feature) {
   const Stopwatch time(runTimes().writing);
-  gisWriteObject(layer, feature.object);
-  gisWriteRecord(layer, feature.object, feature.record);
+  gisWriteObject(layer, feature.object, feature.record);
 }
 
 void closeLayer(int& layer, double& total) {
@@ -72,7 +65,7 @@ void convertLayer(const std::string& inputName, const std::string& outputName) {
 
   Feature feature;
   for (std::int64_t number = 1; readFeature(input, feature); ++number) {
-    if (isNumbered) feature.record = strFromInt(number);
+    if (isNumbered) feature.record = {number};
     writeFeature(output, feature);
   }
   closeLayer(input, runTimes().reading);

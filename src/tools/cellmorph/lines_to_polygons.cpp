@@ -5,10 +5,10 @@
 #include <optional>
 
 #include "common/gis/exits.h"
+#include "common/gis/features.h"
 #include "common/text/numbers.h"
 #include "host/console.h"
 #include "tools/cellmorph/breakline_layers.h"
-#include "tools/cellmorph/features.h"
 #include "tools/cellmorph/operations.h"
 #include "tools/cellmorph/sampling.h"
 
@@ -36,7 +36,7 @@ class ElevationPoints {
 };
 
 ElevationPoints::ElevationPoints(FeatureReader& layer) {
-  while (layer.nextPoint()) {
+  while (layer.next("P")) {
     const BreaklineValues values = readBreaklineValues(layer);
     entries_.push_back({layer.points()[0], values.z, values.width, entries_.size()});
   }
@@ -124,7 +124,7 @@ void linesToPolygons(const Settings& settings) {
 
   printLine("\nConverting polyline to polygon, breakline file: ", settings.breaklineLayer);
   printLine("\nSearching for Lines and Polylines...");
-  for (std::int64_t count = 1; lines.nextLine(); ++count) {
+  for (std::int64_t count = 1; lines.next("L"); ++count) {
     const BreaklineValues values = readBreaklineValues(lines);
     printLine("\nPolyline ", strFromInt(count), " with ", lines.vertexCount(), " nodes...");
     if (values.width < leastWidth) endRunWithMessage("ERROR - shape_width not defined");
@@ -135,9 +135,8 @@ void linesToPolygons(const Settings& settings) {
     printLine("Creating polygon.");
     const Strip strip = stripAlong(lines.points(), values.width, points);
     printLine("checking vertices.");
-    output.write(
-        GisKind::region, strip.ring,
-        RecordText().number(values.z, 16, 3).number(0, 8, 3).integer(-1, 8).text(values.options));
+    output.write(GisKind::region, strip.ring,
+                 {{values.z, 16, 3}, {0, 8, 3}, {-1, 8}, values.options});
     for (std::size_t i = 0; i + 1 < strip.ring.size(); ++i)
       if (strip.z[i] > Strip::none + 1)
         output.writePoint(strip.ring[i], breaklinePointRecord(strip.z[i], values.options));

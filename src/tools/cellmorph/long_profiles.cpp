@@ -5,11 +5,12 @@
 #include "common/files/output_file.h"
 #include "common/files/registry.h"
 #include "common/geometry/measures.h"
+#include "common/gis/features.h"
+#include "common/gis/layer_names.h"
+#include "common/gis/record.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
-#include "tools/cellmorph/features.h"
-#include "tools/cellmorph/layer_names.h"
 #include "tools/cellmorph/operations.h"
 #include "tools/cellmorph/sampling.h"
 
@@ -68,9 +69,9 @@ std::vector<float> chainages(std::span<const Point> line, std::string_view name)
 
 // ---- The check layer
 
-RecordText checkRecord(float elevation, std::string_view type, std::string_view name,
-                       float chainage) {
-  return RecordText().number(elevation, 9, 3).text(type).text(name).number(chainage, 12, 3);
+GisRecord checkRecord(float elevation, std::string_view type, std::string_view name,
+                      float chainage) {
+  return {{elevation, 9, 3}, type, name, {chainage, 12, 3}};
 }
 
 void writeTransects(FeatureWriter& check, const Transect& across, Reach reach,
@@ -123,12 +124,10 @@ void writeProfile(const std::string& name, const std::vector<ProfilePoint>& prof
   ENTEX_OPEN_FREE_UNIT(unit, "O ", claimOutputName(name));
   fileUnit(unit).writeLine(R"("Chainage","Invert","Left Bank","Right Bank")");
   for (const ProfilePoint& p : profile)
-    fileUnit(unit).writeLine(RecordText()
-                                 .number(p.chainage, 12, 2)
-                                 .number(p.invert.value, 8, 3)
-                                 .number(p.left.value, 8, 3)
-                                 .number(p.right.value, 8, 3)
-                                 .line());
+    fileUnit(unit).writeLine(recordLine({{p.chainage, 12, 2},
+                                         {p.invert.value, 8, 3},
+                                         {p.left.value, 8, 3},
+                                         {p.right.value, 8, 3}}));
   ENTEX_CLOSE_UNIT(unit);
 }
 
@@ -158,9 +157,8 @@ void longProfiles(const Settings& settings) {
                     static_cast<int>(settings.cpsd / dx + 1)};
 
   printLine("\nSearching for Lines and Polylines...");
-  for (std::int64_t count = 1; lines.nextLine(); ++count) {
-    std::string name;
-    lines.readNamed(name);
+  for (std::int64_t count = 1; lines.next("L"); ++count) {
+    const std::string name = lines.text(0);
     printLine("\nPolyline ", strFromInt(count), " with ", lines.vertexCount(), " nodes...");
     printLine("\nInserting vertices...");
     const std::vector<Point> line = insertVertices(lines.points(), settings.lpmd);

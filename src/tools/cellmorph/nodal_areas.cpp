@@ -6,10 +6,11 @@
 #include "common/files/output_file.h"
 #include "common/files/registry.h"
 #include "common/gis/exits.h"
+#include "common/gis/features.h"
+#include "common/gis/record.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
-#include "tools/cellmorph/features.h"
 #include "tools/cellmorph/operations.h"
 #include "tools/cellmorph/sampling.h"
 
@@ -23,12 +24,7 @@ struct RegionValues {
 
 // Ten fields between the two belong to the storage node and aren't needed here.
 RegionValues readValues(const FeatureReader& layer) {
-  RegionValues values;
-  std::string texts[8];
-  float numbers[2] = {};
-  layer.readNamed(values.file, texts[0], texts[1], texts[2], texts[3], texts[4], texts[5], texts[6],
-                  texts[7], numbers[0], numbers[1], values.lowest);
-  return values;
+  return {layer.text(0), layer.number(11).value_or(0)};
 }
 
 void requireInside(const GridHeader& grid, std::span<const Point> ring) {
@@ -104,10 +100,8 @@ void writeTable(const std::string& name, const std::vector<float>& levels,
   ENTEX_OPEN_FREE_UNIT(unit, "O ", claimOutputName(name));
   fileUnit(unit).writeLine(R"("Height","Area")");
   for (std::size_t i = 0; i < levels.size(); ++i)
-    fileUnit(unit).writeLine(RecordText()
-                                 .number(levels[i], 8, 3)
-                                 .number(static_cast<double>(cells[i]) * cellSize * cellSize, 20, 3)
-                                 .line());
+    fileUnit(unit).writeLine(recordLine(
+        {{levels[i], 8, 3}, {static_cast<double>(cells[i]) * cellSize * cellSize, 20, 3}}));
   ENTEX_CLOSE_UNIT(unit);
 }
 
@@ -121,7 +115,7 @@ void nodalAreas(const Settings& settings) {
   const Grid grid = readInputGrid(settings);
 
   printLine("\nSearching for region objects...\n");
-  for (std::int64_t count = 1; regions.nextRegion(); ++count) {
+  for (std::int64_t count = 1; regions.next("R"); ++count) {
     const RegionValues region = readValues(regions);
     printLine("\nRegion ", strFromInt(count), " with ", regions.vertexCount(), " nodes...");
     requireInside(grid, regions.points());

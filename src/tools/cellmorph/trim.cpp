@@ -3,12 +3,12 @@
 
 #include "common/files/paths.h"
 #include "common/gis/exits.h"
+#include "common/gis/features.h"
+#include "common/gis/layer_names.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
-#include "tools/cellmorph/features.h"
 #include "tools/cellmorph/inputs.h"
-#include "tools/cellmorph/layer_names.h"
 #include "tools/cellmorph/names.h"
 #include "tools/cellmorph/operations.h"
 #include "tools/cellmorph/outputs.h"
@@ -29,11 +29,11 @@ std::vector<Region> readRegions(const std::string& layerName) {
   printLine("   Done.");
   printLine("\nSearching for region objects...");
   std::vector<Region> regions;
-  while (layer.nextRegion()) {
+  while (layer.next("R")) {
     Region& region = regions.emplace_back();
     printLine("Region ", strFromInt(std::ssize(regions)), " with ", layer.vertexCount(),
               " nodes...");
-    layer.readNamed(region.name);
+    region.name = layer.text(0);
     region.ring = layer.points();
   }
   layer.close();

@@ -1,4 +1,4 @@
-#include "tools/cellmorph/layer_names.h"
+#include "common/gis/layer_names.h"
 
 #include <algorithm>
 
@@ -8,7 +8,7 @@
 #include "common/text/text.h"
 #include "host/console.h"
 
-namespace vortan::cellmorph {
+namespace vortan {
 
 LayerName::LayerName(std::string_view name) : stem(name) {
   LayerReference reference;
@@ -58,4 +58,4 @@ std::string asFileName(std::string_view value) {
   return name;
 }
 
-}  // namespace vortan::cellmorph
+}  // namespace vortan

@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-namespace vortan::cellmorph {
+namespace vortan {
 
 // "out/roads.gpkg >> bridges" is the stem "out/roads", the extension ".gpkg" (in lower case) and
 // the layer "bridges"; other names have no layer.
@@ -26,4 +26,4 @@ std::string givenLayerName(const std::string& name, const LayerName& input);
 // An attribute value as a part of a file name.
 std::string asFileName(std::string_view value);
 
-}  // namespace vortan::cellmorph
+}  // namespace vortan

@@ -1,0 +1,118 @@
+#include "common/gis/features.h"
+
+#include "common/files/paths.h"
+#include "common/gis/exits.h"
+#include "common/gis/record.h"
+#include "common/text/numbers.h"
+#include "common/text/text.h"
+#include "host/console.h"
+
+namespace vortan {
+namespace {
+
+// Texts aren't points here, and several points in one object have no place of their own.
+char letterOf(const GIS_OBJECT_TYPE& object) {
+  const bool isPoint = object.kind != GisKind::text && object.points.size() == 1;
+  const char letter = gisLetter(object.kind);
+  return object.points.empty() || (letter == 'P' && !isPoint) ? ' ' : letter;
+}
+
+}  // namespace
+
+FeatureReader::FeatureReader(const std::string& name, const FeatureMessages& messages)
+    : layer_(gisOpenLayer(name, GisMode::input)),
+      header_(gisReadHeader(layer_)),
+      messages_(messages) {}
+
+bool FeatureReader::next(std::string_view letters) {
+  while (gisNextObject(layer_, object_, record_)) {
+    ++recordNumber_;
+    letter_ = letterOf(object_);
+    if (letter_ == ' ' || letters.find(letter_) == std::string_view::npos) {
+      ++passedOver_[object_.kind];
+      if (!messages_.otherKind.empty()) printLine("\n", messages_.otherKind);
+      continue;
+    }
+    const std::string_view refusal =
+        letter_ == 'R' ? messages_.severalRings : messages_.severalLines;
+    if (object_.partCount() > 1 && !refusal.empty()) endRunWithMessage(refusal);
+    return true;
+  }
+  return false;
+}
+
+std::string FeatureReader::vertexCount() const {
+  return strFromInt(static_cast<std::int64_t>(gisVertexCount(object_)));
+}
+
+const GisValue& FeatureReader::value(std::size_t column) const {
+  if (column < header_.fields.size()) return record_[column];
+  std::string message = "ERROR - Reading row";
+  appendFixed(message, recordNumber_, 8);
+  endRunWithMessage(message + " of .asc file");
+}
+
+std::string FeatureReader::text(std::size_t column) const {
+  return std::string(strTrim(value(column).text()));
+}
+
+std::optional<float> FeatureReader::number(std::size_t column) const {
+  const GisValue& given = value(column);
+  std::string buffer;
+  if (strIsBlank(given.text(buffer))) return std::nullopt;
+  const std::optional<double> number = given.real();
+  if (!number) endRunWithMessage(messages_.noNumber, recordLine(record_));
+  return static_cast<float>(*number);
+}
+
+std::string FeatureReader::passedOver() const {
+  std::string list;
+  for (const auto& [kind, count] : passedOver_)
+    list += joined(list.empty() ? "" : ", ", strFromInt(count), " ", gisKindName(kind));
+  return list;
+}
+
+void FeatureReader::get_layer_projection() const {
+  printLine("\nGetting Projection...");
+  const std::string& name = gisLayerName(layer_);
+  const GisProjection& projection = header_.projection;
+  const std::string prj = pathStripExtension(name) + ".prj";
+  switch (gisLayerFormat(layer_)) {
+    case GisFormat::geopackage:
+      break;  // an undefined system is an answer, too
+    case GisFormat::shapefile:
+      if (findInputFile(prj).empty())
+        endRunWithMessage(joined("ERROR - Projection file does not exist in folder: ", prj));
+      printLine("\nUsing ", prj, " for setting projection.");
+      if (!strContainsNoCase(projection.wkt, "PROJCS") &&
+          !strContainsNoCase(projection.wkt, "GEOGCS"))
+        endRunWithMessage(joined("ERROR - Unable to find PROJCS line in ", prj));
+      printLine("shp Projection: ", projection.wkt);
+      break;
+    case GisFormat::mif:
+      printLine("\nUsing ", name, " for setting projection.");
+      if (projection.coordSys.empty())
+        endRunWithMessage(joined("ERROR - Unable to find CoordSys line in ", name));
+      printLine("mif Projection: ", projection.coordSys);
+      break;
+    default:
+      endRunWithMessage(joined(
+          "ERROR - Unable to determine gis file type, expecting .mif or .shp. File: ", name));
+  }
+  gisSettings().output = projection;
+}
+
+FeatureWriter::FeatureWriter(const std::string& name, std::string_view letters,
+                             std::vector<GisField> fields)
+    : layer_(gisOpenLayer(name, GisMode::output, letters)) {
+  gisWriteHeader(layer_, {.fields = std::move(fields), .projection = {}, .letters = {}});
+}
+
+void FeatureWriter::write(GisKind kind, std::span<const Point> points, const GisRecord& record) {
+  gisInitialiseObject(object_);
+  object_.kind = kind;
+  object_.points.assign(points.begin(), points.end());
+  gisWriteObject(layer_, object_, record);
+}
+
+}  // namespace vortan

@@ -1,0 +1,99 @@
+// GIS layers as most tools use them: objects one by one with their attribute values, and new
+// objects with theirs.
+//
+//   FeatureReader lines(name);
+//   while (lines.next("L")) {
+//     const std::string id = lines.text(0);
+//     const float width = lines.number(1).value_or(5);
+//     ...
+//   }
+//   lines.close();
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "common/gis/layer.h"
+
+namespace vortan {
+
+// What a tool says in its own words. Blank: nothing.
+struct FeatureMessages {
+  // For each object of another kind than those asked for.
+  std::string_view otherKind{};
+  // End the run. An object of several parts is read when its message is blank.
+  std::string_view severalLines =
+      "ERROR - Combined polylines not yet supported.  Please disaggregate.";
+  std::string_view severalRings =
+      "ERROR - Multiple region objects not yet supported.  Please disaggregate / remove holes.";
+  // Ends the run at a text where a number should be; the record follows.
+  std::string_view noNumber = "ERROR - Reading following line in classes file:";
+};
+
+class FeatureReader {
+ public:
+  explicit FeatureReader(const std::string& name, const FeatureMessages& messages = {});
+  // Further layers of the run carry the projection of this one. Ends the run when it has none.
+  void get_layer_projection() const;
+
+  // Steps to the next object of the kinds asked for: "P" for points, "L" for lines, "R" for
+  // regions, or several of them. The others are passed over. False at the end of the layer.
+  bool next(std::string_view letters);
+  void close() { gisCloseLayer(layer_); }
+
+  char letter() const { return letter_; }  // of the object: 'P', 'L' or 'R'
+  const GIS_OBJECT_TYPE& object() const { return object_; }
+  const std::vector<Point>& points() const { return object_.points; }
+  std::string vertexCount() const;  // as messages show it
+
+  // Values by column, from 0. A column that the layer doesn't have ends the run: where one may be
+  // absent, look at the size of fields().
+  std::string text(std::size_t column) const;             // "" when there is no value
+  std::optional<float> number(std::size_t column) const;  // nothing when there is no value
+  const GisRecord& record() const { return record_; }
+
+  const std::vector<GisField>& fields() const { return header_.fields; }
+  GisFormat format() const { return gisLayerFormat(layer_); }
+  // "3 PLINE, 1 RECT": the objects of other kinds so far; "" when there was none.
+  std::string passedOver() const;
+
+ private:
+  const GisValue& value(std::size_t column) const;
+
+  int layer_;
+  GisHeader header_;
+  FeatureMessages messages_;
+  GIS_OBJECT_TYPE object_;
+  GisRecord record_;
+  char letter_ = ' ';
+  std::int64_t recordNumber_ = 0;
+  std::map<GisKind, std::int64_t> passedOver_;
+};
+
+class FeatureWriter {
+ public:
+  // The letters as in gisOpenLayer.
+  FeatureWriter(const std::string& name, std::string_view letters, std::vector<GisField> fields);
+  // Of the objects that follow, in a MapInfo layer: "Pen (1,59,0)".
+  void style(std::string_view clause) { gisSetStyle(layer_, clause); }
+  void write(GisKind kind, std::span<const Point> points, const GisRecord& record);
+  void writePoint(Point point, const GisRecord& record) {
+    write(GisKind::point, {&point, 1}, record);
+  }
+  void writeLine(Point from, Point to, const GisRecord& record) {
+    const Point line[] = {from, to};
+    write(GisKind::line, line, record);
+  }
+  void close() { gisCloseLayer(layer_); }
+
+ private:
+  int layer_;
+  GIS_OBJECT_TYPE object_;
+};
+
+}  // namespace vortan
