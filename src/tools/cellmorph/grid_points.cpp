@@ -1,8 +1,9 @@
 // -xyz: a grid from a text file of points that lie on a regular lattice.
 #include <algorithm>
 #include <cmath>
-#include <optional>
-#include <utility>
+#include <functional>
+#include <limits>
+#include <vector>
 
 #include "common/files/paths.h"
 #include "common/files/registry.h"
@@ -12,7 +13,6 @@
 #include "common/text/text.h"
 #include "grid/formats.h"
 #include "host/console.h"
-#include "tools/cellmorph/inputs.h"
 #include "tools/cellmorph/operations.h"
 #include "tools/cellmorph/outputs.h"
 
@@ -22,12 +22,11 @@ namespace {
 struct XyzPoint {
   double x, y;
   float z;
-};
 
-struct Lattice {
-  double xmin, xmax, ymin, ymax;
-  double dx, dy;
+  // Larger coordinates, like 1e20, are marks for "no value".
+  bool isPlace() const { return std::abs(x) < 1e10 && std::abs(y) < 1e10; }
 };
+using Points = std::vector<XyzPoint>;
 
 std::size_t countLines(FileUnit& file) {
   std::size_t count = 0;
@@ -35,7 +34,7 @@ std::size_t countLines(FileUnit& file) {
   return count;
 }
 
-std::vector<XyzPoint> readPoints(const std::string& name) {
+Points readPoints(const std::string& name) {
   printLine("\nOpening input .xyz file: ", name);
   int unit = 0;
   ENTEX_OPEN_FREE_UNIT(unit, "I ", name);
@@ -45,7 +44,7 @@ std::vector<XyzPoint> readPoints(const std::string& name) {
   printLine("   Done.\nTotal number of points: ", strFromInt(static_cast<std::int64_t>(count)));
 
   printLine("\nAllocating memory for processing of input...");
-  std::vector<XyzPoint> points;
+  Points points;
   points.reserve(count);
   printLine("   Done.\n\nRewinding input file...");
   file.rewind();
@@ -54,140 +53,162 @@ std::vector<XyzPoint> readPoints(const std::string& name) {
   for (std::string_view line; file.readLine(line);) {
     ++number;
     if (strIsBlank(line)) continue;
-    XyzPoint point{};
-    if (!readFree(line, point.x, point.y, point.z))
+    XyzPoint& point = points.emplace_back();
+    if (!readFree(line, point.x, point.y, point.z) || !point.isPlace())
       endRunWithMessage(
           joined("ERROR - Reading line number in .xyz file:", " ", strFromInt(number)));
-    points.push_back(point);
   }
   ENTEX_CLOSE_UNIT(unit);
   if (points.empty()) endRunWithMessage("ERROR - No points found in .xyz file.");
   return points;
 }
 
-constexpr double noSpacing = 9999.0;
-
-// The smallest distance from the first coordinate that is more than `least`. Rounded coordinates
-// make it inexact, so it is measured again over ever more steps.
-template <typename Coordinate>
-double spacing(const std::vector<XyzPoint>& points, Coordinate coordinate, double least) {
-  double step = noSpacing;
-  double longest = 0.0;
-  const auto forDistances = [&](auto use) {
-    for (const XyzPoint& point : points)
-      use(std::abs(point.*coordinate - points.front().*coordinate));
-  };
-  forDistances([&](double distance) {
-    if (distance > least) step = std::min(step, distance);
-    longest = std::max(longest, distance);
-  });
-  if (step == noSpacing) return step;
-  for (double reach = 2.0 * step; reach < 2.0 * longest; reach *= 2.0) {
-    double furthest = step;
-    forDistances([&](double distance) {
-      if (distance <= reach) furthest = std::max(furthest, distance);
-    });
-    step = furthest / std::round(furthest / step);
+// The coordinates that occur, in rising order. Most points repeat one that was met shortly before,
+// so few are left to be sorted.
+std::vector<double> distinct(const Points& points, double XyzPoint::*coordinate) {
+  std::vector<double> met(1 << 16, std::numeric_limits<double>::quiet_NaN());
+  std::vector<double> result;
+  for (const XyzPoint& point : points) {
+    const double value = point.*coordinate;
+    double& last = met[std::hash<double>{}(value) % met.size()];
+    if (last == value) continue;
+    last = value;
+    result.push_back(value);
   }
-  return step;
+  std::ranges::sort(result);
+  const auto repeated = std::ranges::unique(result);
+  result.erase(repeated.begin(), repeated.end());
+  return result;
 }
 
-Lattice measure(const std::vector<XyzPoint>& points, double leastSpacing) {
-  const auto [west, east] = std::ranges::minmax_element(points, {}, &XyzPoint::x);
-  const auto [south, north] = std::ranges::minmax_element(points, {}, &XyzPoint::y);
-  return {west->x,
-          east->x,
-          south->y,
-          north->y,
-          spacing(points, &XyzPoint::x, leastSpacing),
-          spacing(points, &XyzPoint::y, leastSpacing)};
+// The lines of a lattice that lie at the coordinates of its points in one direction.
+class Axis {
+ public:
+  Axis(const Points& points, double XyzPoint::*coordinate);
+
+  double first() const { return first_; }
+  double last() const { return last_; }
+  double spacing() const { return spacing_; }  // 9999 when there is one line only
+  std::int64_t lines() const { return lines_; }
+  std::int64_t lineOf(const XyzPoint& point) const { return lineAt(point.*coordinate_); }
+  bool isRegular() const { return offset_ <= 0.25 * spacing_; }
+  // Whether the spacings differ by no more than the rounding of the coordinates explains.
+  bool isSpacedAs(const Axis& other) const {
+    const auto steps = static_cast<double>(std::min(lines_, other.lines_) - 1);
+    return steps > 0 &&
+           std::abs(spacing_ - other.spacing_) * steps <= 4 * std::max(offset_, other.offset_);
+  }
+
+ private:
+  std::int64_t lineAt(double place) const { return std::llround((place - first_) / spacing_); }
+
+  double XyzPoint::*coordinate_;
+  double first_, last_;
+  double spacing_ = 9999;
+  std::int64_t lines_ = 1;
+  double offset_;  // of the point that lies furthest from its line
+};
+
+Axis::Axis(const Points& points, double XyzPoint::*coordinate) : coordinate_(coordinate) {
+  const std::vector<double> places = distinct(points, coordinate);
+  first_ = places.front();
+  last_ = places.back();
+  offset_ = 1e-9 * std::max(std::abs(first_), std::abs(last_));  // the same, written differently
+  double smallest = std::numeric_limits<double>::max();
+  for (std::size_t i = 1; i < places.size(); ++i)
+    if (const double gap = places[i] - places[i - 1]; gap > offset_)
+      smallest = std::min(smallest, gap);
+  if (smallest > last_ - first_) return;
+
+  // Coordinates are rounded. So each one gives the spacing better than those before it.
+  spacing_ = smallest;
+  for (const double place : places)
+    if (const std::int64_t steps = lineAt(place); steps > 0)
+      spacing_ = (place - first_) / static_cast<double>(steps);
+  lines_ = lineAt(last_) + 1;
+  for (const double place : places) {
+    const double line = first_ + static_cast<double>(lineAt(place)) * spacing_;
+    offset_ = std::max(offset_, std::abs(place - line));
+  }
 }
 
-void printLattice(const Lattice& lattice) {
-  printLine(
-      "X Minimum: ", strFromDouble(lattice.xmin), "\nX Maximum: ", strFromDouble(lattice.xmax),
-      "\nY Minimum: ", strFromDouble(lattice.ymin), "\nY Maximum: ", strFromDouble(lattice.ymax),
-      "\ndx:        ", strFromReal(static_cast<float>(lattice.dx)),
-      "\ndy:        ", strFromReal(static_cast<float>(lattice.dy)));
+void printLattice(const Axis& x, const Axis& y) {
+  printLine("X Minimum: ", strFromDouble(x.first()), "\nX Maximum: ", strFromDouble(x.last()),
+            "\nY Minimum: ", strFromDouble(y.first()), "\nY Maximum: ", strFromDouble(y.last()),
+            "\ndx:        ", strFromReal(static_cast<float>(x.spacing())),
+            "\ndy:        ", strFromReal(static_cast<float>(y.spacing())));
 }
 
-std::int64_t steps(double distance, double spacing) {
-  return static_cast<std::int64_t>(std::llround(distance / spacing));
+// How many points have another one right behind them on the same line across `along`.
+std::int64_t pairs(const Points& points, const Axis& along, const Axis& across) {
+  std::vector<std::int64_t> places(points.size());
+  std::ranges::transform(points, places.begin(), [&](const XyzPoint& point) {
+    return across.lineOf(point) * (along.lines() + 1) + along.lineOf(point);
+  });
+  std::ranges::sort(places);
+  std::int64_t count = 0;
+  for (std::size_t i = 1; i < places.size(); ++i) count += places[i] == places[i - 1] + 1;
+  return count;
 }
 
-GridHeader gridOver(const Lattice& lattice) {
+// Scattered points fit a lattice as well, if it is as fine as the last decimal of their
+// coordinates. But then few of them have a neighbour. One point far from all others, such as 0 0,
+// needs a grid of nothing but empty cells.
+bool areScattered(const Points& points, const Axis& x, const Axis& y) {
+  const auto count = static_cast<double>(points.size());
+  const double cells = static_cast<double>(x.lines()) * static_cast<double>(y.lines());
+  if (cells <= 4 * count) return false;
+  if (cells > 10'000 * count) return true;
+  return pairs(points, x, y) + pairs(points, y, x) < std::ssize(points) / 2;
+}
+
+GridHeader gridOver(const Axis& x, const Axis& y) {
   GridHeader header;
-  header.rows = steps(lattice.ymax - lattice.ymin, lattice.dy) + 1;
-  header.columns = steps(lattice.xmax - lattice.xmin, lattice.dx) + 1;
-  header.xll = lattice.xmin - 0.5 * lattice.dx;
-  header.yll = lattice.ymin - 0.5 * lattice.dx;
-  header.dx = header.dy = lattice.dx;
+  header.rows = y.lines();
+  header.columns = x.lines();
+  header.dx = header.dy = (x.lines() < y.lines() ? y : x).spacing();
+  header.xll = x.first() - 0.5 * header.dx;
+  header.yll = y.first() - 0.5 * header.dx;
   return header;
 }
 
-// Puts every point into its nearest cell; of points in one place the last one counts. Nothing when
-// points of different places share a cell: the lattice is finer than its spacing says. Nor when
-// hardly any cell has a point: they are scattered.
-std::optional<Grid> xyz_sort_to_grid(const std::vector<XyzPoint>& points, const Lattice& lattice) {
-  constexpr double samePlace = 0.001;
-  const GridHeader header = gridOver(lattice);
-  printLine("number rows: ", strFromInt(header.rows - 1),
-            "\nnumber cols: ", strFromInt(header.columns - 1));
-  constexpr std::int64_t mostCellsForPoint = 10'000;
-  if (header.rows > std::ssize(points) * mostCellsForPoint / header.columns) return std::nullopt;
+// Of points in one place the last one counts.
+Grid xyz_sort_to_grid(const Points& points, const Axis& x, const Axis& y) {
   printLine("\nAllocating memory for output grid...");
+  const GridHeader header = gridOver(x, y);
   Grid grid(header, header.noDataValue());
-  std::vector<const XyzPoint*> holders(grid.values.size());
-  printLine("   Done.\n\nInitialising grids...");
-  printLine("\nSorting data into grid...");
-  for (const XyzPoint& point : points) {
-    const auto cell =
-        static_cast<std::size_t>(steps(point.y - lattice.ymin, lattice.dy) * grid.columns +
-                                 steps(point.x - lattice.xmin, lattice.dx));
-    const XyzPoint* holder = std::exchange(holders[cell], &point);
-    if (holder &&
-        (std::abs(holder->x - point.x) > samePlace || std::abs(holder->y - point.y) > samePlace))
-      return std::nullopt;
-    grid.values[cell] = point.z;
-  }
+  printLine("   Done.\n\nInitialising grids...\n\nSorting data into grid...");
+  for (const XyzPoint& point : points) grid.at(y.lineOf(point), x.lineOf(point)) = point.z;
   printLine("\n   Done");
   return grid;
-}
-
-Lattice findLattice(const std::vector<XyzPoint>& points, double leastSpacing) {
-  printLine("\nDeterming extents...");
-  const Lattice lattice = measure(points, leastSpacing);
-  printLine("   Done");
-  printLattice(lattice);
-  return lattice;
 }
 
 }  // namespace
 
 void gridPoints(const Settings& settings) {
-  constexpr double usualLeast = 0.5;
-  constexpr double smallestLeast = 0.001;
   printLine("\nProcessing \"-xyz\" option.");
   checkOutputFormat(settings, GRID_FORMAT_TIF);
   const std::string& name = settings.inputFiles.front();
-  const std::vector<XyzPoint> points = readPoints(name);
+  const Points points = readPoints(name);
 
-  std::optional<Grid> grid;
-  bool isSquare = false;
-  for (const double least : {usualLeast, smallestLeast}) {
-    const Lattice lattice = findLattice(points, least);
-    isSquare = std::abs(lattice.dx - lattice.dy) <= 0.5;
-    if (isSquare && lattice.dx != noSpacing) grid = xyz_sort_to_grid(points, lattice);
-    if (grid) break;
-  }
-  if (!isSquare) endRunWithMessage("ERROR - Detected dx and dy not the same.");
-  if (!grid) endRunWithMessage("ERROR - No regular spacing found between the points.");
+  printLine("\nDeterming extents...");
+  const Axis x(points, &XyzPoint::x), y(points, &XyzPoint::y);
+  printLine("   Done");
+  printLattice(x, y);
+  const bool isOnePlace = x.lines() == 1 && y.lines() == 1;
+  if (isOnePlace || !x.isRegular() || !y.isRegular() || areScattered(points, x, y))
+    endRunWithMessage("ERROR - No regular spacing found between the points.",
+                      "        A single one that lies elsewhere is enough for that.");
+  if (!x.isSpacedAs(y)) endRunWithMessage("ERROR - Detected dx and dy not the same.");
+  printLine("number rows: ", strFromInt(y.lines() - 1),
+            "\nnumber cols: ", strFromInt(x.lines() - 1));
 
-  GridOutputs outputs(settings, *grid, pathStripExtension(name) + "_xyz_to_grid",
+  const Grid grid = xyz_sort_to_grid(points, x, y);
+  GridOutputs outputs(settings, grid, pathStripExtension(name) + "_xyz_to_grid",
                       {.name = OutputWords::Name::specified,
                        .formatAdvice = false,
                        .usualFormat = GRID_FORMAT_TIF});
-  outputs.write("output", grid->values);
+  outputs.write("output", grid.values);
 }
 
 }  // namespace vortan::cellmorph

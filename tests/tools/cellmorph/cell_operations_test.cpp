@@ -24,6 +24,8 @@ TEST_P(CellOperations, WriteTheGrid) {
   folder.write("classes.csv", "limit,name\n0.5,'Very low'\n1,Low\n3,High\n\n");
   folder.write("points.xyz", "0.3 0.3 1\n0.9,0.3,2\n0.3 1.5 3\n\n0.3 0.9 7\n0.3 0.9 4\n");
   folder.write("fine.xyz", "0 0 1\n0.25 0 2\n0.5 0.25 3\n");
+  folder.write("degrees.xyz",
+               "153.000278 -27 1\n153.000556 -27 2\n153.000833 -27 3\n153.000833 -26.999722 4\n");
   folder.write("rounded.xyz",
                "0 0 1\n3 0 2\n6 0 3\n10 0 4\n13 0 5\n16 0 6\n19 0 7\n22 0 8\n26 3 9\n");
   const Case& test = GetParam();
@@ -51,6 +53,10 @@ const Case cases[] = {
      {"-xyz", "-asc", "fine.xyz"},
      "fine_xyz_to_grid.asc",
      "- - 3|1 2 -"},
+    {"PointsAnArcSecondApart",
+     {"-xyz", "-asc", "degrees.xyz"},
+     "degrees_xyz_to_grid.asc",
+     "- - 4|1 2 3"},
     {"PointsWithRoundedPlaces",
      {"-xyz", "-asc", "rounded.xyz"},
      "rounded_xyz_to_grid.asc",
@@ -125,6 +131,10 @@ TEST_P(RefusedOperations, SayWhyAndWriteNothing) {
   folder.write("broken.xyz", "0 0 1\n2 0\n");
   folder.write("single.xyz", "0 0 1\n");
   folder.write("scattered.xyz", "0 0 1\n0.7 0.7 2\n410.3 120.9 1\n");
+  folder.write("decimals.xyz",
+               "3.28 1.77 1\n5.91 0.42 1\n0.06 4.13 1\n2.57 3.64 1\n2.58 0.99 1\n4.42 4.14 1\n");
+  folder.write("oblong.xyz", "0 0 1\n1 0 1\n2 0 1\n0 1.5 1\n1 1.5 1\n2 3 1\n");
+  folder.write("mark.xyz", "0 0 1\n2 0 1\n2 2 1\n4 1e20 1\n");
   const std::vector<std::string> before = folder.names();
   std::vector<std::string> arguments = GetParam().arguments;
   arguments.insert(arguments.begin(), "-b");
@@ -146,6 +156,13 @@ const Refusal refusals[] = {
      {"-statMax", "-out", "max.nc", "a.asc", "a.asc"},
      "ERROR 0631 - .nc is not a supported GRID file format."},
     {"ScatteredPoints", {"-xyz", "-asc", "scattered.xyz"}, "ERROR - No regular spacing"},
+    {"PointsAnywhereWithTwoDecimals",
+     {"-xyz", "-asc", "decimals.xyz"},
+     "ERROR - No regular spacing"},
+    {"PointsInAnOblongLattice", {"-xyz", "-asc", "oblong.xyz"}, "ERROR - Detected dx and dy"},
+    {"PointMarkedAsMissing",
+     {"-xyz", "-asc", "mark.xyz"},
+     "ERROR - Reading line number in .xyz file: 4"},
     {"ResizeByNothing", {"-resize0", "a.asc"}, "ERROR - "},
     {"ProductOfOne", {"-multiply", "a.asc"}, "ERROR - Multiply function requires two input grids."},
     {"ProductOfUnequal", {"-multiply", "a.asc", "wide.asc"}, "number of columns"},
