@@ -11,8 +11,8 @@
 
 namespace vortan {
 
-// Reads from the unit's position on. A row may go on over several lines; cells left out between
-// two commas hold no data.
+// Reads the next rows from the unit's position on and leaves it behind them. A row may go on over
+// several lines; cells left out between two commas hold no data.
 void readAscCells(FileUnit& unit, const GridHeader& header, std::span<float> cells);
 
 enum class AscNumbers { decimal, integer };

@@ -9,7 +9,6 @@
 #include "common/text/numbers.h"
 #include "grid/asc.h"
 #include "grid/esri_header.h"
-#include "grid/progress.h"
 #include "host/threads.h"
 
 namespace vortan {
@@ -21,11 +20,10 @@ constexpr bool isBlank(char c) { return c == ' ' || c == '\t'; }
 
 // Reads the values of a line into the row from `column` on, as far as there is room, and returns
 // the column behind the last one. -1: something there is no number.
-std::int64_t readFreeValues(std::string_view line, std::span<float> row, std::int64_t column,
-                            float noData) {
+std::int64_t readFreeValues(std::string_view line, std::span<float> row, std::int64_t column) {
   FreeFormatReader reader(line);
   for (; column < std::ssize(row); ++column) {
-    float value = noData;
+    float value = noValue;
     const FreeValue found = reader.next(value);
     if (found == FreeValue::end) return column;
     if (found == FreeValue::error) return -1;
@@ -35,8 +33,7 @@ std::int64_t readFreeValues(std::string_view line, std::span<float> row, std::in
 }
 
 // The same, faster for numbers with nothing but blanks between them.
-std::int64_t readValues(std::string_view line, std::span<float> row, std::int64_t column,
-                        float noData) {
+std::int64_t readValues(std::string_view line, std::span<float> row, std::int64_t column) {
   const char* at = line.data();
   const char* const end = at + line.size();
   for (std::int64_t next = column; next < std::ssize(row); ++next) {
@@ -44,7 +41,7 @@ std::int64_t readValues(std::string_view line, std::span<float> row, std::int64_
     if (at == end) return next;
     const char* const behind = parseNumber(at, end, row[static_cast<std::size_t>(next)]);
     if (behind == at || (behind != end && !isBlank(*behind)))
-      return readFreeValues(line, row, column, noData);
+      return readFreeValues(line, row, column);
     at = behind;
   }
   return std::ssize(row);
@@ -93,6 +90,8 @@ class PieceSource {
     return !piece.lines.empty();
   }
 
+  std::int64_t position() const { return position_; }  // behind the rows that were handed out
+
  private:
   // The rest of the last piece and what follows it in the file, one whole line at least.
   std::size_t fill(std::vector<char>& text) {
@@ -127,39 +126,41 @@ void readWrappedRows(FileUnit& unit, const GridHeader& header, std::span<float> 
                      const Break& from) {
   unit.moveTo(from.position);
   for (std::int64_t row = from.row; row >= 0; --row) {
+    const std::span<float> values = rowOf(header, cells, row);
     std::int64_t column = 0;
     while (column < header.columns) {
       std::string_view line;
-      if (!unit.readLine(line)) endForUnreadableValues();
-      column = readValues(line, rowOf(header, cells, row), column, header.noDataValue());
-      if (column < 0) endForUnreadableValues();
+      if (!unit.readLine(line)) failForUnreadableValues();
+      column = readValues(line, values, column);
+      if (column < 0) failForUnreadableValues();
     }
+    clearNoData(values, header.noData);
   }
 }
 
 }  // namespace
 
 void readAscCells(FileUnit& unit, const GridHeader& header, std::span<float> cells) {
-  PieceSource source(unit, header.rows);
+  std::int64_t rowsLeft = std::ssize(cells) / header.columns;
+  PieceSource source(unit, rowsLeft);
   std::mutex mutex;  // for all that the threads share
-  std::int64_t rowsLeft = header.rows;
   Break first;
   const auto take = [&](Piece& piece) {
     const std::scoped_lock lock(mutex);
     if (!source.next(piece)) return false;
-    const std::int64_t rows = std::ssize(piece.lines);
-    printRowProgress(rowsLeft, rowsLeft - rows, 1000);
-    rowsLeft -= rows;
+    rowsLeft -= std::ssize(piece.lines);
     return true;
   };
   const auto read = [&](const Piece& piece) {
     std::int64_t row = piece.firstRow;
     for (const std::string_view line : piece.lines) {
-      if (readValues(line, rowOf(header, cells, row), 0, header.noDataValue()) < header.columns) {
+      const std::span<float> values = rowOf(header, cells, row);
+      if (readValues(line, values, 0) < header.columns) {
         const std::scoped_lock lock(mutex);
         if (row > first.row) first = {row, piece.position + (line.data() - piece.text.data())};
         return;
       }
+      clearNoData(values, header.noData);
       --row;
     }
   };
@@ -168,8 +169,9 @@ void readAscCells(FileUnit& unit, const GridHeader& header, std::span<float> cel
     Piece piece;
     while (take(piece)) read(piece);
   });
-  if (first.row < 0 && rowsLeft > 0) endForUnreadableValues();
-  if (first.row >= 0) readWrappedRows(unit, header, cells, first);
+  if (first.row < 0 && rowsLeft > 0) failForUnreadableValues();
+  if (first.row >= 0) return readWrappedRows(unit, header, cells, first);
+  unit.moveTo(source.position());
 }
 
 }  // namespace vortan

@@ -13,7 +13,6 @@
 #include "common/text/text.h"
 #include "grid/asc.h"
 #include "grid/esri_header.h"
-#include "grid/progress.h"
 #include "host/threads.h"
 
 namespace vortan {
@@ -178,7 +177,6 @@ void writeAscCells(FileUnit& unit, const GridHeader& header, std::span<const flo
         end =
             writeRow(end, cells.subspan(static_cast<std::size_t>(row) * columns, columns), layout);
       turns.wait(piece);
-      printRowProgress(from, to, 1000);
       unit.write({text.data(), static_cast<std::size_t>(end - text.data())});
       turns.pass();
     }

@@ -3,10 +3,10 @@
 #include <cmath>
 #include <limits>
 
-#include "common/gis/exits.h"
 #include "common/text/free_format.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
+#include "grid/formats.h"
 
 namespace vortan {
 namespace {
@@ -17,7 +17,7 @@ template <typename Value>
 bool holdsValue(std::string_view line, std::string_view keyword, Value& value) {
   std::string rest;
   if (!strAfterKeyword(line, keyword, rest)) return false;
-  if (!readFree(rest, value)) endForUnreadableHeader();
+  if (!readFree(rest, value)) failForUnreadableHeader();
   return true;
 }
 
@@ -44,11 +44,11 @@ bool EsriHeaderReader::take(std::string_view line) {
 
 GridHeader EsriHeaderReader::finish() const {
   if (lines_ >= mostHeaderLines)
-    endRunWithMessage(
+    throw GridError(
         "ERROR 2332 - Failed to find header information in external grid file.  Check format of "
         "file.");
   if (header_.columns <= 0 || header_.rows <= 0 || !hasX_ || !hasY_ || !(header_.dx > 0.0))
-    endRunWithMessage(
+    throw GridError(
         "ERROR 2333 - Insufficient header information in external grid file.  Check format of "
         "file.");
   GridHeader header = header_;
@@ -58,12 +58,12 @@ GridHeader EsriHeaderReader::finish() const {
   return header;
 }
 
-void endForUnreadableHeader() {
-  endRunWithMessage("ERROR 2334 - Reading Grid file header information.");
+void failForUnreadableHeader() {
+  throw GridError("ERROR 2334 - Reading Grid file header information.");
 }
 
-void endForUnreadableValues() {
-  endRunWithMessage(
+void failForUnreadableValues() {
+  throw GridError(
       "ERROR 2334 - Reading Grid file data.  Check format and file is complete by viewing in GIS.");
 }
 

@@ -13,7 +13,7 @@ class EsriHeaderReader {
  public:
   // False: the line holds none of the keywords.
   bool take(std::string_view line);
-  // What the lines said. Ends the run when something is missing.
+  // What the lines said. A GridError when something is missing.
   GridHeader finish() const;
 
  private:
@@ -23,8 +23,8 @@ class EsriHeaderReader {
   bool xIsCentre_ = false, yIsCentre_ = false;
 };
 
-[[noreturn]] void endForUnreadableHeader();
-[[noreturn]] void endForUnreadableValues();
+[[noreturn]] void failForUnreadableHeader();
+[[noreturn]] void failForUnreadableValues();
 
 std::string esriHeader(const GridHeader& header);
 

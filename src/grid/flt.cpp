@@ -7,60 +7,68 @@
 #include "common/text/text.h"
 #include "grid/esri_header.h"
 #include "grid/formats.h"
-#include "host/console.h"
 
 namespace vortan {
 namespace {
 
-class FltGrid : public GridBackend {
- public:
-  FltGrid(const std::string& path, GridMode mode) {
-    const bool isInput = mode == GridMode::input;
-    const std::string name = isInput ? path : claimOutputName(path);
-    ENTEX_OPEN_FREE_UNIT(dataUnit_, isInput ? "BI" : "BO", name);
-    ENTEX_OPEN_FREE_UNIT(headerUnit_, isInput ? "I " : "O ",
-                         joined(pathStripExtension(name), ".hdr"));
-  }
+std::string headerName(const std::string& file) { return joined(pathStripExtension(file), ".hdr"); }
 
-  GridHeader readHeader(int) override {
+class FltReader : public GridReader {
+ public:
+  explicit FltReader(const std::string& file)
+      : data_(openGridInput(file)), headerLines_(openGridInput(headerName(file))) {}
+
+  GridHeader readHeader(const GridLayer&) override {
+    data_.rewind();
+    headerLines_.rewind();
     EsriHeaderReader reader;
     std::string_view line;
-    while (fileUnit(headerUnit_).readLine(line)) {
+    while (headerLines_.readLine(line)) {
       std::string order;
       if (!reader.take(line) && strAfterKeyword(line, "byteorder", order))
         order_ = strContainsNoCase(order, "MSB") ? ByteOrder::big : ByteOrder::little;
     }
     header_ = reader.finish();
-    const std::int64_t cells =
-        fileUnit(dataUnit_).size() / static_cast<std::int64_t>(sizeof(float));
-    if (header_.rows > cells / header_.columns) endForUnreadableValues();
+    const std::int64_t cells = data_.size() / static_cast<std::int64_t>(sizeof(float));
+    if (header_.rows > cells / header_.columns) failForUnreadableValues();
     return header_;
   }
 
-  void readAsArray(std::span<float> values) override {
+  void readRows(std::span<float> cells) override {
     const auto columns = static_cast<std::size_t>(header_.columns);
-    for (std::size_t end = values.size(); end > 0; end -= columns) {
-      const std::span<float> row = values.subspan(end - columns, columns);
-      if (fileUnit(dataUnit_).read(row.data(), row.size_bytes()) != row.size_bytes())
-        endForUnreadableValues();
-      if (order_ == machineByteOrder) continue;
-      for (float& value : row) value = reversedBytes(value);
+    for (std::size_t end = cells.size(); end > 0; end -= columns) {
+      const std::span<float> row = cells.subspan(end - columns, columns);
+      if (data_.read(row.data(), row.size_bytes()) != row.size_bytes()) failForUnreadableValues();
+      if (order_ != machineByteOrder) {
+        for (float& value : row) value = reversedBytes(value);
+      }
+      clearNoData(row, header_.noData);
     }
   }
 
-  void writeHeader(const GridHeader& header, int, const GRID_PARAMS_TYPE&) override {
-    header_ = header;
-    fileUnit(headerUnit_).write(esriHeader(header) + "byteorder LSBFIRST\n");
+ private:
+  FileUnit data_;
+  FileUnit headerLines_;
+  GridHeader header_;
+  ByteOrder order_ = ByteOrder::little;
+};
+
+class FltWriter : public GridWriter {
+ public:
+  explicit FltWriter(const std::string& file) {
+    const std::string name = claimOutputName(file);
+    ENTEX_OPEN_FREE_UNIT(dataUnit_, "BO", name);
+    ENTEX_OPEN_FREE_UNIT(headerUnit_, "O ", headerName(name));
   }
 
-  void writeFromArray(std::span<const float> values, const GRID_PARAMS_TYPE&) override {
-    printLine("\nWriting FLT grid...");
-    const auto columns = static_cast<std::size_t>(header_.columns);
-    for (std::size_t end = values.size(); end > 0; end -= columns) {
-      const auto bytes = std::as_bytes(values.subspan(end - columns, columns));
+  void write(const GridHeader& header, const GridLayer&, std::span<const float> cells,
+             const GRID_PARAMS_TYPE&) override {
+    fileUnit(headerUnit_).write(esriHeader(header) + "byteorder LSBFIRST\n");
+    const auto columns = static_cast<std::size_t>(header.columns);
+    for (std::size_t end = cells.size(); end > 0; end -= columns) {
+      const auto bytes = std::as_bytes(cells.subspan(end - columns, columns));
       fileUnit(dataUnit_).write({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
     }
-    printLine("Finished writing FLT grid.");
   }
 
   std::string fileName() const override { return fileUnit(dataUnit_).name(); }
@@ -73,14 +81,15 @@ class FltGrid : public GridBackend {
  private:
   int dataUnit_ = 0;
   int headerUnit_ = 0;
-  GridHeader header_;
-  ByteOrder order_ = ByteOrder::little;
 };
 
 }  // namespace
 
-std::unique_ptr<GridBackend> openFltGrid(const std::string& path, GridMode mode) {
-  return std::make_unique<FltGrid>(path, mode);
+std::unique_ptr<GridReader> openFltInput(const std::string& file) {
+  return std::make_unique<FltReader>(file);
+}
+std::unique_ptr<GridWriter> openFltOutput(const std::string& file) {
+  return std::make_unique<FltWriter>(file);
 }
 
 }  // namespace vortan

@@ -2,25 +2,42 @@
 
 #include <algorithm>
 
+#include "common/files/paths.h"
+#include "common/text/text.h"
+
 namespace vortan {
 namespace {
 
+constexpr bool layers = true;
+
 constexpr GridFormat formats[] = {
-    {GRID_FORMAT_ASC, "ASC", "Ascii", ".asc .txt .dem", "Reading ASCII grid...", openAscGrid},
-    {GRID_FORMAT_FLT, "FLT", "Float", ".flt", "Reading FLT grid...", openFltGrid},
-    {GRID_FORMAT_NC, "NC", "NetCDF", ".nc", "Reading NC grid...", nullptr, true},
-    {GRID_FORMAT_GPKG, "GPKG", "GeoPackage", ".gpkg", "Reading GPKG grid...", nullptr, true},
+    {GRID_FORMAT_ASC, "ASC", "Ascii", ".asc .txt .dem", "Reading ASCII grid...", openAscInput,
+     openAscOutput},
+    {GRID_FORMAT_FLT, "FLT", "Float", ".flt", "Reading FLT grid...", openFltInput, openFltOutput},
+    {GRID_FORMAT_NC, "NC", "NetCDF", ".nc", "Reading NC grid...", nullptr, nullptr, layers},
+    {GRID_FORMAT_GPKG, "GPKG", "GeoPackage", ".gpkg", "Reading GPKG grid...", nullptr, nullptr,
+     layers},
     {GRID_FORMAT_TIF, "TIF", "GeoTIFF", ".tif .tiff .gtif .gtiff .tf8 .btf",
-     "Reading GeoTIFF grid...", nullptr},
-    {GRID_FORMAT_GDAL, "GDAL Grid", "GDAL Grid", "", "Reading Grid using GDAL...", nullptr},
-    {GRID_FORMAT_GIS, "GIS", "Vector File", ".gis", "", nullptr},
-    {GRID_FORMAT_WRR, "WRR", "WaterRide Raster", ".wrr", "", nullptr},
-    {GRID_FORMAT_VGO, "VGO", "VORTAN Grid Output", ".vgo", "", nullptr},
-    {GRID_FORMAT_METDESK, "METDESK", "MetDesk", ".metdesk", "", nullptr},
-    {GRID_FORMAT_GRIB, "GRIB", "Grib", ".grib", "", nullptr},
+     "Reading GeoTIFF grid...", nullptr, nullptr},
+    {GRID_FORMAT_GDAL, "GDAL Grid", "GDAL Grid", "", "Reading Grid using GDAL...", nullptr,
+     nullptr},
+    {GRID_FORMAT_GIS, "GIS", "Vector File", ".gis", "", nullptr, nullptr},
+    {GRID_FORMAT_WRR, "WRR", "WaterRide Raster", ".wrr", "", nullptr, nullptr},
+    {GRID_FORMAT_VGO, "VGO", "VORTAN Grid Output", ".vgo", "", nullptr, nullptr},
+    {GRID_FORMAT_METDESK, "METDESK", "MetDesk", ".metdesk", "", nullptr, nullptr},
+    {GRID_FORMAT_GRIB, "GRIB", "Grib", ".grib", "", nullptr, nullptr},
 };
 
 }  // namespace
+
+FileUnit openGridInput(const std::string& name) {
+  FileUnit file;
+  const std::string found = findInputFile(name);
+  if (found.empty() || !file.open(found, FileUnit::Access::read))
+    throw GridError(
+        joined("ERROR 0008 - \"", name, "\" cannot be found or opened. ", file.error()));
+  return file;
+}
 
 std::span<const GridFormat> gridFormats() { return formats; }
 

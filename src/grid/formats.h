@@ -1,17 +1,30 @@
-// The grid formats: one class for each behind GridBackend, one row for each in gridFormats().
+// The grid formats: a reader and a writer for each behind two small interfaces, one row for each in
+// gridFormats(). To add a format, write them in a file of their own and name the functions that
+// open them in the table in formats.cpp.
 //
-// To add a format, write its class in a file of its own with a function that opens it, and name
-// that function in the table in formats.cpp.
-//
-// A backend reports an ERROR itself and ends the run (endRunWithMessage); a WARNING it writes with
-// msgWrite and goes on.
+// What a driver has to know:
+// - It prints nothing. It throws a GridError with its message ("ERROR 2334 - ..."), from any
+//   thread; what the run survives goes to warn(). The grid layer (layers.h) shows both.
+// - Cells without data are NaN in what it reads: clearNoData does it, best where the rows have just
+//   been decoded. In what it writes they hold header.noData, which no valid cell equals then.
+// - It reads and writes cells as a Grid holds them: the southern row first, each row in one piece.
+// - Inputs are opened with openGridInput, or by a library, and closed by the destructor.
+// - An output takes its name from claimOutputName, derives those of its other files from the
+//   answer, and writes them through a unit (ENTEX_OPEN_FREE_UNIT) or an OutputFile, so that nothing
+//   is replaced before it is whole. Without close() it is given up.
 #pragma once
 
+#include <cstdint>
 #include <memory>
+#include <optional>
 #include <span>
+#include <stdexcept>
 #include <string>
 #include <string_view>
+#include <utility>
+#include <vector>
 
+#include "common/files/file_unit.h"
 #include "common/files/layer_reference.h"
 #include "grid/grid.h"
 #include "grid/parameters.h"
@@ -35,36 +48,72 @@ enum GridFormatCode : int {
 
 enum class GridMode { input, output };
 
-// One open grid file. Input: readHeader, readAsArray. Output: writeHeader, writeFromArray. An
-// output that is destroyed without close() is given up.
-class GridBackend {
+struct GridError : std::runtime_error {
+  using std::runtime_error::runtime_error;
+};
+
+// Finds the file in any letter case and opens it for reading; a GridError when it can't.
+FileUnit openGridInput(const std::string& name);
+
+// One of the grids in a file.
+struct GridLayer {
+  std::string name{};            // in formats with layers; the file's own when none was named
+  std::int64_t band = 1;         // from 1: the band, or the number of the time
+  std::optional<double> time{};  // in the file's unit
+};
+
+class GridDriver {
  public:
-  virtual ~GridBackend() = default;
+  virtual ~GridDriver() = default;
+  std::vector<std::string> takeWarnings() { return std::exchange(warnings_, {}); }
 
-  virtual GridHeader readHeader(int band) = 0;
-  // Fills the cells of the header that was read, the southern row first.
-  virtual void readAsArray(std::span<float> values) = 0;
+ protected:
+  void warn(std::string message) { warnings_.push_back(std::move(message)); }  // not from threads
 
-  virtual void writeHeader(const GridHeader& header, int count,
-                           const GRID_PARAMS_TYPE& options) = 0;
-  virtual void writeFromArray(std::span<const float> values, const GRID_PARAMS_TYPE& options) = 0;
+ private:
+  std::vector<std::string> warnings_;
+};
 
-  // The name under which the file was opened. An output takes another one than it was given when
-  // the run has written that already.
+class GridReader : public GridDriver {
+ public:
+  // All grids of the file, those of a layer in the order of their bands.
+  virtual std::vector<GridLayer> layers() { return {{}}; }
+  virtual GridHeader readHeader(const GridLayer& layer) = 0;
+  // Fills the cells with the next rows from the north, as many as there is room for: the first call
+  // after readHeader gives the northern ones. Their number is a whole one and never too large.
+  virtual void readRows(std::span<float> cells) = 0;
+};
+
+class GridWriter : public GridDriver {
+ public:
+  // A whole grid. Where the format has layers or bands, more of them may follow.
+  virtual void write(const GridHeader& header, const GridLayer& layer, std::span<const float> cells,
+                     const GRID_PARAMS_TYPE& options) = 0;
+  // How far apart the numbers are that the file can hold: 0.001 for text with three decimals. 0: it
+  // holds them as they are.
+  virtual double step(const GRID_PARAMS_TYPE&) const { return 0.0; }
+  // The name that was claimed.
   virtual std::string fileName() const = 0;
-
-  // Finishes the file. A failure ends the run.
   virtual void close() = 0;
+
+  // For files in which others watch the run: what was written so far can be read.
+  virtual void sync() {
+    commitTransaction();
+    beginTransaction();
+  }
+  virtual void beginTransaction() {}
+  virtual void commitTransaction() {}
 };
 
 struct GridFormat {
   GridFormatCode code;
   std::string_view label, longLabel;
   std::string_view extensions;   // that choose it, with blanks between; new files take the first
-  std::string_view readingLine;  // shown before values are read; blank: output only
-  // nullptr: the format is known by name only and refused.
-  std::unique_ptr<GridBackend> (*open)(const std::string& path, GridMode mode);
-  bool hasLayers = false;  // several grids in a file: "run.gpkg >> depth"
+  std::string_view readingLine;  // shown before values are read
+  // nullptr: it can't be read or written. They get the name of the file, without a layer's.
+  std::unique_ptr<GridReader> (*openInput)(const std::string& file);
+  std::unique_ptr<GridWriter> (*openOutput)(const std::string& file);
+  bool hasLayers = false;  // "run.nc >> depth"
 
   std::string_view extension() const { return extensions.substr(0, extensions.find(' ')); }
 };
@@ -74,7 +123,9 @@ const GridFormat* gridFormat(int code);  // nullptr: no such code
 // The file and the layer that a grid's name stands for.
 LayerReference gridLayerReference(std::string_view name);
 
-std::unique_ptr<GridBackend> openAscGrid(const std::string& path, GridMode mode);
-std::unique_ptr<GridBackend> openFltGrid(const std::string& path, GridMode mode);
+std::unique_ptr<GridReader> openAscInput(const std::string& file);
+std::unique_ptr<GridWriter> openAscOutput(const std::string& file);
+std::unique_ptr<GridReader> openFltInput(const std::string& file);
+std::unique_ptr<GridWriter> openFltOutput(const std::string& file);
 
 }  // namespace vortan

@@ -32,6 +32,16 @@ void settleNoData(Grid& grid, double noData) {
   });
 }
 
+void clearNoData(std::span<float> cells, double noData) {
+  const auto none = static_cast<float>(noData);
+  // Hardly any cell lies near the no-data value without being it, so the full test is rare.
+  const float near = std::isfinite(none) ? std::abs(none) * 1e-5F + 1e-5F : 0.0F;
+  for (float& cell : cells) {
+    if (cell == none || (std::abs(cell - none) <= near && gridIsNoDataValue(cell, none)))
+      cell = noValue;
+  }
+}
+
 Cell cellAround(const GridHeader& grid, double x, double y) {
   return {static_cast<std::int64_t>(std::floor((y - grid.yll) / grid.dx)),
           static_cast<std::int64_t>(std::floor((x - grid.xll) / grid.dx))};

@@ -7,11 +7,33 @@
 #pragma once
 
 #include <cstdint>
+#include <limits>
 #include <span>
 #include <string>
 #include <vector>
 
+#include "common/gis/layer.h"
+
 namespace vortan {
+
+// A cell without data, as drivers give it. NaN equals nothing, itself included: ask hasValue.
+constexpr float noValue = std::numeric_limits<float>::quiet_NaN();
+constexpr bool hasValue(float value) { return value == value; }
+
+// Where on the earth a grid lies, in the forms that its file has. Nothing is translated: an output
+// takes the form of its own format, from the first input that has it. A format that needs another
+// form adds it here.
+struct GridProjection {
+  // GeoTIFF: the three tags as they were read.
+  struct GeoKeys {
+    std::vector<std::uint16_t> directory{};
+    std::vector<double> numbers{};
+    std::string texts{};
+  };
+  std::string prj{};  // the text of a .prj file
+  GeoKeys geoKeys{};
+  GisProjection gpkg{};
+};
 
 struct GridHeader {
   std::int64_t rows = 0;
@@ -21,6 +43,7 @@ struct GridHeader {
   double dx = 0.0;
   double dy = 0.0;
   double noData = -999.0;
+  GridProjection projection{};
 
   std::int64_t cellCount() const { return rows * columns; }
   float noDataValue() const { return static_cast<float>(noData); }
@@ -55,6 +78,9 @@ struct Grid : GridHeader {
 double usualNoData(const GridHeader& grid);
 // Gives the grid this no-data value. Cells that gridIsNoDataValue takes for empty hold it then.
 void settleNoData(Grid& grid, double noData);
+
+// Makes noValue of the cells that hold a file's no-data value.
+void clearNoData(std::span<float> cells, double noData);
 
 // Which cell belongs to a point? Two rules are in use. Both may give a cell outside the grid, which
 // holdsCell tells; only dx is used, as cells are square.

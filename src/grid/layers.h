@@ -5,6 +5,7 @@
 // goes wrong is reported here and ends the run.
 #pragma once
 
+#include <cstdint>
 #include <span>
 #include <string>
 #include <string_view>
@@ -37,14 +38,23 @@ int gridGetFormat(int id);
 std::string gridGetFileName(int id);   // companion files go beside it
 std::string gridGetExtension(int id);  // in lower case, with its dot
 
-GridHeader gridReadHeader(int id, int band = 1);
+std::int64_t gridGetNumberOfBands(int id);  // of the layer that was opened
+GridHeader gridReadHeader(int id, std::int64_t band = 1);
 void gridReadAsArray(int id, std::span<float> values);
-// Options are texts of the form "KEY=value;value" (parameters.h); count is that of the bands.
-void gridWriteHeader(int id, const GridHeader& header, int count = 1,
-                     std::span<const std::string> options = {});
+
+// Options are texts of the form "KEY=value;value" (parameters.h). The file of a format with layers
+// takes one grid after the other, each with a header before its values. A layer without a name has
+// that under which the file was opened.
+void gridWriteHeader(int id, const GridHeader& header, std::span<const std::string> options = {},
+                     const GridLayer& layer = {});
 void gridWriteFromArray_real4(int id, std::span<const float> values,
                               std::span<const std::string> options = {});
 void gridWriteFromArray_real8(int id, std::span<const double> values,
                               std::span<const std::string> options = {});
+
+// For files that others read while they grow, where the format can do it.
+void gridSync(int id);
+void gridBeginTransaction(int id);
+void gridCommitTransaction(int id);
 
 }  // namespace vortan

@@ -34,7 +34,7 @@ int formatAskedFor(const Settings& settings) {
 void checkOutputFormat(const Settings& settings, int usualFormat) {
   const int asked = formatAskedFor(settings);
   const GridFormat* format = gridFormat(asked > 0 ? asked : usualFormat);
-  if (format && !format->open)
+  if (format && !format->openOutput)
     endRunWithMessage(
         joined("ERROR 0631 - ", format->extension(), " is not a supported GRID file format."),
         "        Use -asc or -flt.");
@@ -44,7 +44,7 @@ void writeGrid(const Settings& settings, const std::string& name, int format,
                const GridHeader& header, const std::vector<float>& values) {
   const Stopwatch stopwatch(runTimes().writing);
   int id = gridOpenLayer(name, GridMode::output, format);
-  gridWriteHeader(id, header, 1, settings.createOptions);
+  gridWriteHeader(id, header, settings.createOptions);
   gridWriteFromArray_real4(id, values, settings.writeOptions);
   gridCloseLayer(id);
 }
@@ -115,20 +115,13 @@ void GridOutputs::writeLayer(const OutputLayer& layer, const std::string& name) 
 
 void GridOutputs::writeIntoNetcdf(std::initializer_list<OutputLayer> layers) {
   const LayerReference reference = gridLayerReference(name_);
-  std::string labels = "LABELS=";
-  for (const OutputLayer& layer : layers)
-    labels += joined(&layer == layers.begin() ? "" : ";", reference.layer, layer.suffix);
-  std::vector<std::string> createOptions = settings_.createOptions;
-  createOptions.push_back(labels);
-
   const Stopwatch stopwatch(runTimes().writing);
   for (const OutputLayer& layer : layers) {
     printLine("\nWriting ", layer.text, " to: ", reference.file);
     if (netcdfFile_ == 0) netcdfFile_ = gridOpenLayer(reference.file, GridMode::output, format_);
-    if (&layer == layers.begin()) gridWriteHeader(netcdfFile_, header_, 1, createOptions);
-    std::vector<std::string> writeOptions = settings_.writeOptions;
-    writeOptions.push_back(joined("LABEL_ID=", strFromInt(++netcdfLayers_)));
-    gridWriteFromArray_real4(netcdfFile_, layer.values, writeOptions);
+    gridWriteHeader(netcdfFile_, header_, settings_.createOptions,
+                    {.name = joined(reference.layer, layer.suffix)});
+    gridWriteFromArray_real4(netcdfFile_, layer.values, settings_.writeOptions);
   }
 }
 

@@ -74,7 +74,6 @@ class GridOutputs {
   std::string name_;
   int format_ = 0;
   int netcdfFile_ = 0;
-  int netcdfLayers_ = 0;
 };
 
 // The table that tells which input a number in a source grid stands for.
