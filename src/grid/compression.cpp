@@ -1,6 +1,6 @@
 #include "grid/compression.h"
 
-#include "common/gis/exits.h"
+#include "common/files/run.h"
 #include "common/text/text.h"
 #include "grid/formats.h"
 
@@ -26,7 +26,7 @@ Compression compressions[] = {{GRID_FORMAT_NC, deflate, 1, 1, true, false},
 
 // nullptr for a format that keeps no such setting.
 Compression* find(int format, std::string_view routine) {
-  if (format == GRID_FORMAT_UNKNOWN) endRunWithInternalError(routine);
+  if (format == GRID_FORMAT_UNKNOWN) shouldNotBeHere(routine);
   for (Compression& compression : compressions) {
     if (compression.format == format) return &compression;
   }

@@ -7,25 +7,24 @@ namespace vortan::test {
 TEST(Programs, ShowTheirUsageWithoutArguments) {
   struct Case {
     const char* program;
-    int status;
     const char* firstLines;
     const char* usageLine;
   };
   const char* const build = "\nBuild: 2027.0.0\n\n";
   const Case cases[] = {
-      {"cellmorph", 0, build, "\nPerforms operations on the .asc"},
-      {"resultcast", 1, "\nBuild: 2027.0.0\n\n\nFound  1 arguments\n", "\n    -sgs - suppresses"},
-      {"stormseries", 0, "", ""},
-      {"drainlay", 1, build, "\n      drainlay -mif SWMM.inp\n"},
-      {"stringlay", 1, build, "\n8:  stringlay -model 12d_Model_Name <Lines>.mif\n"},
-      {"facetmill", 0, "\nExecutable: ", "\n  Example:  facetmill -sms DTM.12da\n"},
-      {"reachlay", 1, build, "\n    reachlay.exe -shp hecras.sdf\n"},
-      {"stationpack", 1, "\nstationpack Build: 2027.0.0\n\n", "\nUsage is stationpack"},
+      {"cellmorph", build, "\nPerforms operations on the .asc"},
+      {"resultcast", "\nBuild: 2027.0.0\n\n\nFound  1 arguments\n", "\n    -sgs - suppresses"},
+      {"stormseries", "", ""},
+      {"drainlay", build, "\n      drainlay -mif SWMM.inp\n"},
+      {"stringlay", build, "\n8:  stringlay -model 12d_Model_Name <Lines>.mif\n"},
+      {"facetmill", "\nExecutable: ", "\n  Example:  facetmill -sms DTM.12da\n"},
+      {"reachlay", build, "\n    reachlay.exe -shp hecras.sdf\n"},
+      {"stationpack", "\nstationpack Build: 2027.0.0\n\n", "\nUsage is stationpack"},
   };
   for (const Case& each : cases) {
     const TemporaryFolder folder;
     const ProgramResult result = runIn(folder, each.program, {});
-    EXPECT_EQ(result.status, each.status) << each.program;
+    EXPECT_EQ(result.status, 0) << each.program;
     EXPECT_TRUE(result.output.starts_with(each.firstLines)) << result.output;
     EXPECT_TRUE(result.printed(each.usageLine)) << result.output;
     EXPECT_TRUE(result.printed("Build: 2027.0.0\n")) << result.output;

@@ -14,11 +14,8 @@ namespace fs = std::filesystem;
 
 namespace {
 
-void reportAndEnd(std::string_view text, std::string_view path) {
-  msgWrite(1, text, "             Check permissions and/or sufficient disk space.",
-           joined("             \"", path, "\""));
-  do_exit();
-}
+constexpr std::string_view advice = "             Check permissions and/or sufficient disk space.";
+std::string inQuotes(std::string_view path) { return joined("             \"", path, "\""); }
 
 void copyOne(const std::string& name) {
   std::string copy = name;
@@ -28,8 +25,8 @@ void copyOne(const std::string& name) {
   // Dates are compared between the files of a layer, so the copies keep them.
   if (!failure) fs::last_write_time(copy, fs::last_write_time(name, failure), failure);
   if (!failure) return;
-  reportAndEnd("ERROR 0006 - Could not copy the file below while making a copy of the input files.",
-               name);
+  failRun("ERROR 0006 - Could not copy the file below while making a copy of the input files.",
+          advice, inQuotes(name));
 }
 
 }  // namespace
@@ -42,9 +39,8 @@ void ENTEX_COPY_DESTINATION(std::string& path) {
   const std::string folder = pathFolder(path);
   std::string message;
   if (folder.empty() || pathCreateFolder(folder, true, message)) return;
-  reportAndEnd(
-      "ERROR 0005 - Could not make the folder below while making a copy of the input files.",
-      folder);
+  failRun("ERROR 0005 - Could not make the folder below while making a copy of the input files.",
+          advice, inQuotes(folder));
 }
 
 void copyInputFile(const std::string& name) {

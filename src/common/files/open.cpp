@@ -108,14 +108,10 @@ std::string findNamedInput(const std::string& name) {
     announce("   None found.");
     return {};
   }
-  if (count < 0) {
-    msgWrite(1, "ERROR 0124 - Issue encountered looking for case insensitive file matches.");
-  } else {
-    msgWrite(1, joined("ERROR 0126 - For file ", name, " there are ", strFromInt(count),
-                       " case insensitive matches."));
-  }
-  do_exit();
-  return {};
+  if (count < 0)
+    failRun("ERROR 0124 - Issue encountered looking for case insensitive file matches.");
+  failRun(joined("ERROR 0126 - For file ", name, " there are ", strFromInt(count),
+                 " case insensitive matches."));
 }
 
 // Text in a form that no program here can read: two bytes for each character.
@@ -222,18 +218,14 @@ void refuseLongPath(const std::string& name) {
   if (std::filesystem::exists(name, failure) || failure != std::errc::filename_too_long) return;
   printLine();
   announce(joined("Error opening file: ", name));
-  announceLoudly(
+  failRunAtOnce(
       "ERROR 0624 - File path is too long (>4096 characters, or >255 in one of its names)");
-  throw RunEnd{1};
 }
 
 Outcome openOutput(FileUnit& file, int unit, std::string& name, const Mode& mode,
                    std::string_view label) {
   name = pathNativeSeparators(name);
-  if (name.find(">>") != std::string::npos) {
-    printLine("\nShould not be here [output should not be gpkg] - please contact ", supportAddress);
-    throw RunEnd{1};
-  }
+  if (name.find(">>") != std::string::npos) shouldNotBeHere("output should not be gpkg");
   std::string target = name;
   if (entexRegistry().redirectOutputs) ENTEX_COPY_DESTINATION(target);
   if (const int other = openUnit(target, true); other != 0 && mode.access == Access::replace) {

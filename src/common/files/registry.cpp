@@ -51,22 +51,8 @@ Units& units() {
 bool isSlot(int slot) { return slot >= 1 && slot <= namedCount; }
 Entry& slotEntry(int slot) { return units().entries[static_cast<std::size_t>(slot - 1)]; }
 
-[[noreturn]] void stop(std::string_view text) {
-  printLine(text);
-  throw RunEnd{1};
-}
-
-// For the ends that leave the caller no way on: the text, and a chance to read it.
 [[noreturn]] void bailOut(std::string_view reason) {
-  const std::string text = joined(reason, "  Bailing out.  Please contact ", supportAddress);
-  if (!entexRegistry().messageBoxMode) {
-    printLine();
-    announceLoudly(text);
-  }
-  if (entexRegistry().messageBoxMode || !entexRegistry().noConsoleMode) {
-    ask({Question::Kind::pause, "\nPress Enter to Close\n", "", text});
-  }
-  throw RunEnd{1};
+  failRun(joined(reason, "  Bailing out.  Please contact ", supportAddress));
 }
 
 // What a close leaves to say: the reason why the file isn't whole.
@@ -102,8 +88,7 @@ void ENTEX_INIT(int baseUnit) {
 FileUnit& fileUnit(int unit) {
   Entry* entry = units().find(unit);
   if (!entry || !entry->file.isOpen()) {
-    stop(joined("Should not be here [fileUnit ", strFromInt(unit), "] - please contact ",
-                supportAddress, "."));
+    shouldNotBeHere(joined("fileUnit ", strFromInt(unit)));
   }
   return entry->file;
 }
@@ -153,7 +138,7 @@ void ENTEX_CLOSE_UNIT(int& unit) {
   ENTEX_UNIT_REGISTRY& registry = entexRegistry();
   const int closed = std::exchange(unit, 0);
   if (closed == registry.logUnit) registry.logUnit = 0;
-  if (!closeEntry(*entry)) do_exit();
+  if (!closeEntry(*entry)) failRun();
   std::string line = "...Closed File Unit:";
   appendFixed(line, closed, 4);
   if (registry.echoAll || registry.echoToConsole) printLine(line);
@@ -174,7 +159,7 @@ bool closeOpenFiles() {
 void ENTEX_CLOSE_ALL_UNITS() {
   printLine();
   announce("Closing all file units...");
-  if (!closeOpenFiles()) do_exit();
+  if (!closeOpenFiles()) failRun();
 }
 
 int ENTEX_UNIT_KIND(int unit) {
@@ -183,10 +168,10 @@ int ENTEX_UNIT_KIND(int unit) {
 }
 
 void OPENER(int slot, int& unit, std::string_view mode, std::string_view label, int required) {
-  if (!isSlot(slot)) stop("Incorrect file number - OPENER");
+  if (!isSlot(slot)) failRunAtOnce("Incorrect file number - OPENER");
   Entry& entry = slotEntry(slot);
-  if (entry.open) stop("File already opened - OPENER");
-  if (required <= 0 && entry.name.empty()) do_exit();
+  if (entry.open) failRunAtOnce("File already opened - OPENER");
+  if (required <= 0 && entry.name.empty()) failRun();
   unit = units().unitOf(static_cast<std::size_t>(slot - 1));
   ENTEX_OPEN(unit, entry.name, mode, label);
   entry.open = unit != 0;
@@ -232,12 +217,12 @@ void ENTEX_CLEAR_NAME(int slot) {
 }
 
 bool NAMED(int slot) {
-  if (!isSlot(slot)) stop("Invalid file number - NAMED");
+  if (!isSlot(slot)) failRunAtOnce("Invalid file number - NAMED");
   return !slotEntry(slot).name.empty();
 }
 
 std::string GETNAM(int slot) {
-  if (!isSlot(slot)) stop("Invalid file number - GETNAM");
+  if (!isSlot(slot)) failRunAtOnce("Invalid file number - GETNAM");
   return slotEntry(slot).name;
 }
 
@@ -282,7 +267,7 @@ bool ENTEX_CHECK_SAVE_DATE(std::string_view first, std::string_view second, bool
     printLine("NOT OK");
     report(joined(kind, " - Could not access save date of \"", first, "\" to check with \"", second,
                   "\""));
-    if (isError) do_exit();
+    if (isError) failRun();
     return true;
   }
   if (firstTime >= secondTime) {

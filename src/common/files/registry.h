@@ -21,7 +21,6 @@ struct ENTEX_UNIT_REGISTRY {
   bool exitPrompt = true;
   bool useStoredExitStatus = true;
   int exitStatus = 1;
-  bool keepFilesAtExit = false;
   int logUnit = 0;
   bool echoAll = false;
   bool echoToConsole = true;

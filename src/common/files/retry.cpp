@@ -65,9 +65,7 @@ void xmdfErrorRetry(int errorCode, std::string_view text) {
   report(text, joined("XMDF Error = ", strFromInt(errorCode),
                       ".  Check disk space, file access or locked by another application."));
   if (++xmdfRetryCount > fileRetryMaxCount) {
-    msgWrite(1, "XMDF file retry period expired.");
-    do_exit();
-    return;
+    failRun("XMDF file retry period expired.");
   }
   announceWait("Retry XMDF file operation", xmdfRetryCount);
 }
@@ -92,34 +90,29 @@ void xmdfWaitForAccess(const std::string& name) {
 
 namespace {
 
-// False when the run was to end, but an embedding program keeps it alive.
-bool waitToWrite(std::string_view text, std::string_view reason, int attempt) {
+void waitToWrite(std::string_view text, std::string_view reason, int attempt) {
   report(text, reason);
   if (attempt > fileRetryMaxCount) {
-    msgWrite(1, "XMDF file hit maximum number of retries (FILE RETRY MAX COUNT).");
-    do_exit();
-    return false;
+    failRun("XMDF file hit maximum number of retries (FILE RETRY MAX COUNT).");
   }
   announceWait("Retry XMDF file operation", attempt);
-  return true;
 }
 
 }  // namespace
 
 void xmdfWaitForWrite(const std::string& name, std::string_view text) {
   for (int attempt = 1; openUnit(name) != 0; ++attempt) {
-    if (!waitToWrite(text, "XMDF file opened by another application.", attempt)) return;
+    waitToWrite(text, "XMDF file opened by another application.", attempt);
   }
   for (int attempt = 1;; ++attempt) {
     if (findExactFile(name).empty()) {
       report(text, "XMDF does not exist any more!");
-      do_exit();
-      return;
+      failRun();
     }
     if (File().open(name, File::Mode::update)) return;
     const std::string_view reason =
         "Cannot write data to XMDF file. Check if the file is locked by another application.";
-    if (!waitToWrite(text, reason, attempt)) return;
+    waitToWrite(text, reason, attempt);
   }
 }
 

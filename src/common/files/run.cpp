@@ -1,14 +1,15 @@
 #include "common/files/run.h"
 
 #include <algorithm>
+#include <array>
 #include <exception>
 #include <filesystem>
 #include <new>
+#include <utility>
 
 #include "common/files/output_file.h"
 #include "common/files/questions.h"
 #include "common/files/registry.h"
-#include "common/gis/exits.h"
 #include "common/messages/messages.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -23,23 +24,59 @@ const std::string_view supportAddress = VORTAN_SUPPORT_ADDRESS;
 namespace {
 
 std::string startedAs;
-void (*exitRoutine)() = nullptr;
+bool exitFlagInstalled = false;
 bool exitFlag = false;
 
-// Calls what may end the run; the result is the status it ended with.
+void closeFiles() {
+  if (!closeOpenFiles()) failRun();
+}
+// In the order in which they are closed: whoever writes through another comes first.
+std::array<void (*)(), 3> closeSteps = {nullptr, nullptr, closeFiles};
+
+// Calls what may end the run.
 template <typename Routine>
-int statusOf(const Routine& routine) {
+RunEnd endOf(const Routine& routine) {
   try {
     routine();
-    return 0;
-  } catch (const RunEnd& end) {
-    return end.status;
+    return {0};
+  } catch (RunEnd& end) {
+    return std::move(end);
   } catch (const std::bad_alloc&) {
     msgWrite(1, "ERROR - Could not allocate enough memory (RAM).");
   } catch (const std::exception& problem) {
     msgWrite(1, joined("ERROR - ", problem.what()));
   }
-  return 1;
+  return {.status = 1, .pause = true};
+}
+
+// After a failure the outputs that are still open are given up.
+void closeEverything(RunEnd& end) {
+  for (const auto close : closeSteps) {
+    for (bool closed = close == nullptr; !closed;) {
+      const OutputsGivenUp failed(end.status != 0);
+      RunEnd closing = endOf(close);
+      closed = closing.status == 0;
+      if (!closed && end.status == 0) end = std::move(closing);
+    }
+  }
+}
+
+void waitAtTheEnd(const RunEnd& end) {
+  const ENTEX_UNIT_REGISTRY& registry = entexRegistry();
+  if (!registry.exitPrompt) {
+    printLine("\nPROCESS EXITING WITHOUT PROMPT\n");
+  } else if (registry.noConsoleMode && !registry.messageBoxMode) {
+    if (end.status != 0) printLine("\nPremature exit.");
+  } else {
+    ask({Question::Kind::pause, "\nPress Enter to Close\n", "",
+         joined("Premature Exit of ", registry.programName, " Simulation ", registry.simulationName,
+                "\n\nPress OK to Close Simulation Window")});
+  }
+}
+
+[[noreturn]] void endRun(RunEnd end) {
+  if (end.status != 0) ENTEX_SET_HOST_STATUS(-66871011);
+  throw end;
 }
 
 }  // namespace
@@ -51,44 +88,48 @@ int runProgram(int argc, char** argv, void (*run)(const Arguments& arguments)) {
   openClosedStreams();
   watchSignals();
   ENTEX_INIT(1000);
-  ENTEX_INSTALL_EXIT_ROUTINE(gisExits);
 
-  int status = statusOf([=] { run(Arguments(argv + std::min(argc, 1), argv + argc)); });
-  const int closing = statusOf([status] {
-    const OutputsGivenUp failed(status != 0);
-    if (!closeOpenFiles()) throw RunEnd{1};
-  });
-  if (status == 0) status = closing;
+  RunEnd end = endOf([=] { run(Arguments(argv + std::min(argc, 1), argv + argc)); });
+  closeEverything(end);
+  if (!end.lastWords.empty()) printLine(end.lastWords);
+  if (end.pause) waitAtTheEnd(end);
 
   std::string reason;
   if (!consoleIsWhole(reason)) {
     consoleError(joined("ERROR - The console's text could not be written: ", reason, "."));
-    if (status == 0) status = 1;
+    if (end.status == 0) end.status = 1;
   }
-  return status;
+  return end.status;
+}
+
+void failRun(std::string_view text, std::string_view line2, std::string_view line3) {
+  msgWrite(1, text, line2, line3);
+  failRun();
+}
+
+void failRun() { endRun({.status = 1, .pause = true}); }
+
+void failRunAtOnce(std::string_view text, std::string_view line2) {
+  msgWrite(1, text, line2);
+  endRun({.status = 1});
+}
+
+void shouldNotBeHere(std::string_view routine) {
+  printLine("\nShould not be here [", routine, "] - please contact ", supportAddress, ".");
+  failRun();
+}
+
+void finishRun(bool batch, std::string_view lastWords) {
+  endRun({.status = 0, .lastWords = std::string(lastWords), .pause = !batch});
+}
+
+void closeAtEndOfRun(OpenThings things, void (*close)()) {
+  closeSteps[static_cast<std::size_t>(things)] = close;
 }
 
 void ENTEX_EXITS() {
   const ENTEX_UNIT_REGISTRY& registry = entexRegistry();
-  int status = registry.useStoredExitStatus ? registry.exitStatus : 0;
-  const bool nobodyIsThere = registry.noConsoleMode && !registry.messageBoxMode;
-  const std::string_view lastWords = !registry.exitPrompt ? "\nPROCESS EXITING WITHOUT PROMPT\n"
-                                     : nobodyIsThere      ? "\nPremature exit."
-                                                          : "";
-  if (!lastWords.empty()) noteInLog(lastWords);
-  if (!registry.keepFilesAtExit) {
-    const OutputsGivenUp failed(status != 0);
-    if (!closeOpenFiles() && status == 0) status = 1;
-  }
-  if (lastWords.empty()) {
-    ask({Question::Kind::pause, "\nPress Enter to Close\n", "",
-         joined("Premature Exit of ", registry.programName, " Simulation ", registry.simulationName,
-                "\n\nPress OK to Close Simulation Window")});
-  } else {
-    printLine(lastWords);
-  }
-  if (status != 0) ENTEX_SET_HOST_STATUS(-66871011);
-  throw RunEnd{status};
+  endRun({.status = registry.useStoredExitStatus ? registry.exitStatus : 0, .pause = true});
 }
 
 void ENTEX_PAUSE() {
@@ -101,21 +142,14 @@ void ENTEX_PAUSE() {
        BoxStyle::yesNo});
 }
 
-void waitForEnter() {
-  std::string ignored;
-  consoleReadLine(ignored);
+void warnAndPause(std::string_view text, std::string_view line2) {
+  msgWrite(1, text, line2);
+  ENTEX_PAUSE();
 }
 
-void ENTEX_INSTALL_EXIT_ROUTINE(void (*routine)()) { exitRoutine = routine; }
-
 void do_exit() {
-  if (exitRoutine) {
-    exitRoutine();
-    return;
-  }
-  printLine("Should not be here [do_exit no exit subroutine has been assigned] please contact ",
-            supportAddress);
-  ENTEX_EXITS();
+  if (!exitFlagInstalled) ENTEX_EXITS();
+  exitFlag = true;
 }
 
 void ENTEX_EXIT_WITH_CODE(int status) {
@@ -124,8 +158,8 @@ void ENTEX_EXIT_WITH_CODE(int status) {
 }
 
 void ENTEX_INSTALL_EXIT_FLAG() {
+  exitFlagInstalled = true;
   exitFlag = false;
-  ENTEX_INSTALL_EXIT_ROUTINE([] { exitFlag = true; });
 }
 
 bool exitRequested() { return exitFlag; }

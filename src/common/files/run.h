@@ -1,9 +1,9 @@
 // The start and the end of a run.
 //
-// A run ends by throwing RunEnd, which runProgram catches once around each program's main routine:
-// so files, databases and half-written outputs are cleaned up by their own destructors, and a test
-// can end a run without ending itself. Never let it pass through a C library's callback or out of a
-// parallel loop.
+// There are two ends: failRun and finishRun. Both throw RunEnd, which runProgram catches once
+// around each program's main routine. So files, databases and half-written outputs are cleaned up
+// by their own destructors, and a test can end a run without ending itself. Never let it pass
+// through a C library's callback or out of a parallel loop.
 #pragma once
 
 #include <cstdint>
@@ -15,6 +15,8 @@ namespace vortan {
 
 struct RunEnd {
   int status;
+  std::string lastWords = {};  // shown when everything is closed
+  bool pause = false;          // then waits at "Press Enter to Close"
 };
 
 using Arguments = std::vector<std::string>;  // without the program's own name
@@ -24,18 +26,36 @@ using Arguments = std::vector<std::string>;  // without the program's own name
 int runProgram(int argc, char** argv, void (*run)(const Arguments& arguments));
 const std::string& programPath();  // as the program was started
 
-// Ends the run with its stored status (1 until a program's normal end stores 0), after closing
-// every open unit and the prompt "Press Enter to Close".
-[[noreturn]] void ENTEX_EXITS();
-void ENTEX_PAUSE();
-// Waits for Enter without a text of its own; end of input counts as Enter.
-void waitForEnter();
+// The run can't go on: shows the message, gives up every output that isn't finished and waits for
+// Enter, in batch mode too. Status 1.
+[[noreturn]] void failRun(std::string_view text, std::string_view line2 = {},
+                          std::string_view line3 = {});
+[[noreturn]] void failRun();  // the message has been written
+// For errors that don't wait for Enter.
+[[noreturn]] void failRunAtOnce(std::string_view text, std::string_view line2 = {});
+// For what can't happen: "Should not be here [routine] - please contact ...".
+[[noreturn]] void shouldNotBeHere(std::string_view routine);
 
-// The exit hook: calls the installed exit routine, which every program sets to gisExits.
-void ENTEX_INSTALL_EXIT_ROUTINE(void (*routine)());
+// The run did its work: closes grids and layers, then files, shows the last words and waits for
+// Enter unless the run is a batch. Status 0, unless closing fails: then the run has failed.
+[[noreturn]] void finishRun(bool batch, std::string_view lastWords = {});
+
+// How the tables of open grids and layers, which stand above this folder, take part in the end. The
+// routine closes all that is open. When one fails, it is dropped first; the call is then repeated
+// for the others.
+enum class OpenThings { grids, layers };
+void closeAtEndOfRun(OpenThings things, void (*close)());
+
+// Waits for Enter; the end of input counts as Enter.
+void ENTEX_PAUSE();
+void warnAndPause(std::string_view text, std::string_view line2 = {});
+
+// For programs that embed this library. ENTEX_EXITS ends the run with the stored status, 1 unless
+// it was changed, and do_exit does the same until the exit flag is installed: then it only raises
+// the flag and returns.
+[[noreturn]] void ENTEX_EXITS();
 void do_exit();
 void ENTEX_EXIT_WITH_CODE(int status);
-// For embedding programs: do_exit only raises the flag and returns.
 void ENTEX_INSTALL_EXIT_FLAG();
 bool exitRequested();
 // Their variable that receives -66871011 when the run fails.

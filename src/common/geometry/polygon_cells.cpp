@@ -67,8 +67,7 @@ class CellChange {
     if (const std::string_view missing = missingArray(operation); !missing.empty()) {
       printLine("Should not be here!! Trying to modify an undifined array '", missing,
                 "' in subroutine fill_grid_inside_polygon_op.");
-      do_exit();
-      kind_ = none;  // a program may go on after its exit flag was raised
+      failRun();
     }
     if (kind_ != interpolate) return;
     triangle_ = {polygon.points[0], polygon.points[1], polygon.points[2],

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "common/gis/exits.h"
+#include "common/files/run.h"
 #include "common/gis/record.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -57,7 +57,7 @@ void widen(GisField& field, std::string_view value) {
 
 }  // namespace
 
-void LayerBackend::failMode() { endRunWithInternalError("LayerBackend"); }
+void LayerBackend::failMode() { shouldNotBeHere("LayerBackend"); }
 
 void LayerBackend::measure(GisHeader& header) {
   GIS_OBJECT_TYPE object;

@@ -12,7 +12,6 @@
 #include "common/files/run.h"
 #include "common/gis/backend.h"
 #include "common/gis/code_page.h"
-#include "common/gis/exits.h"
 #include "common/messages/messages.h"
 #include "common/text/bytes.h"
 #include "common/text/numbers.h"
@@ -107,7 +106,7 @@ void DbaseTable::readHeader(std::vector<GisField>& fields) {
   std::array<char, headerSize> bytes;
   const auto read = [&] {
     if (file.read(bytes.data(), bytes.size()) < bytes.size())
-      endRunWithMessage("ERROR 0404 - End of .dbf file encountered whilst reading header.");
+      failRun("ERROR 0404 - End of .dbf file encountered whilst reading header.");
   };
   read();
   recordCount_ = fromBytes<std::uint32_t>(&bytes[4], ByteOrder::little);
@@ -122,12 +121,11 @@ void DbaseTable::readHeader(std::vector<GisField>& fields) {
     read();
     if (bytes[0] == headerEnd) break;
     if (columns_.size() == mostColumns)
-      endRunWithMessage("ERROR 0401 - Exceeded maximum number of dbf Fields.");
+      failRun("ERROR 0401 - Exceeded maximum number of dbf Fields.");
     const std::string_view name(bytes.data(), strnlen(bytes.data(), nameSize));
     const int width = static_cast<unsigned char>(bytes[16]);
     if (width == 0)
-      endRunWithMessage(
-          "ERROR 0402 - dbf field length of 0 is outside allowable range of 1 to 255.");
+      failRun("ERROR 0402 - dbf field length of 0 is outside allowable range of 1 to 255.");
     const char type = static_cast<char>(std::toupper(static_cast<unsigned char>(bytes[11])));
     addColumn(strToIdentifier(name), type, static_cast<std::size_t>(width),
               static_cast<unsigned char>(bytes[17]));
@@ -136,8 +134,8 @@ void DbaseTable::readHeader(std::vector<GisField>& fields) {
     listed += joined(column.name, " [", strFromInt(static_cast<int>(columns_.size())), "/",
                      std::string_view(&bytes[11], 1), "/", strFromInt(width), "]  ");
   }
-  if (columns_.empty()) endRunWithMessage("ERROR 0319 - No attributes specified in .dbf file.");
-  if (rowLength < row_.size()) endRunWithMessage("ERROR 0403 - Reading .dbf file header.");
+  if (columns_.empty()) failRun("ERROR 0319 - No attributes specified in .dbf file.");
+  if (rowLength < row_.size()) failRun("ERROR 0403 - Reading .dbf file header.");
   row_.resize(rowLength);
   gisEcho(listed);
   rewind();
@@ -160,12 +158,12 @@ bool DbaseTable::next() {
     return false;
   }
   if (found < row_.size())
-    endRunWithMessage("ERROR 0408 - End of .dbf file encountered whilst reading record.");
+    failRun("ERROR 0408 - End of .dbf file encountered whilst reading record.");
   if (row_[0] != ' ' && row_[0] != '\0' && row_[0] != '*')
-    endRunWithMessage("ERROR 0406 - Unrecognised record identifier found in .dbf file.",
-                      joined("Character = ", std::string_view(row_).substr(0, 1), " [",
-                             strFromInt(static_cast<unsigned char>(row_[0])), "]"),
-                      "Data line thus far = ");
+    failRun("ERROR 0406 - Unrecognised record identifier found in .dbf file.",
+            joined("Character = ", std::string_view(row_).substr(0, 1), " [",
+                   strFromInt(static_cast<unsigned char>(row_[0])), "]"),
+            "Data line thus far = ");
   ++position_;
   return true;
 }
@@ -248,10 +246,8 @@ void DbaseTable::addColumn(std::string name, char type, std::size_t width, int d
 
 void DbaseTable::writeHeader(const std::vector<GisField>& fields) {
   if (fields.size() > mostColumns)
-    endRunWithMessage(
-        "ERROR 0411 - Exceeded maximum number of dbf Fields trying to write dbf file.");
-  if (fields.empty())
-    endRunWithMessage("ERROR 0319 - No attributes specified when writing .dbf file.");
+    failRun("ERROR 0411 - Exceeded maximum number of dbf Fields trying to write dbf file.");
+  if (fields.empty()) failRun("ERROR 0319 - No attributes specified when writing .dbf file.");
   columns_.clear();
   row_.assign(1, ' ');
   std::string descriptors;
@@ -261,8 +257,8 @@ void DbaseTable::writeHeader(const std::vector<GisField>& fields) {
     const int width = isOwn ? field.width : type.width;
     const int decimals = isOwn ? field.decimals : type.decimals;
     if (width < 1 || width > static_cast<int>(mostWidth))
-      endRunWithMessage(joined("ERROR 0412 - dbf field length of ", strFromInt(width),
-                               " is outside allowable range of 1 to 255 when writing dbf file."));
+      failRun(joined("ERROR 0412 - dbf field length of ", strFromInt(width),
+                     " is outside allowable range of 1 to 255 when writing dbf file."));
     const char letter = isOwn && field.type == GisFieldType::real ? 'F' : type.letter;
     addColumn(strLeft(strToIdentifier(strTrim(field.name)), mostNameLetters), letter,
               static_cast<std::size_t>(width), decimals);
@@ -273,7 +269,7 @@ void DbaseTable::writeHeader(const std::vector<GisField>& fields) {
     bytes[17] = static_cast<char>(decimals);
     descriptors.append(bytes.data(), bytes.size());
   }
-  if (row_.size() > mostRowLength) endRunWithInternalError("dbfTotLen>32767");
+  if (row_.size() > mostRowLength) shouldNotBeHere("dbfTotLen>32767");
 
   const std::time_t now = std::time(nullptr);
   const std::tm today = *std::localtime(&now);

@@ -1,17 +1,17 @@
-// The fatal end of a run: closes every GIS layer that is still open, then ends the run.
+// Earlier names of the ends of a run, for code that hasn't been moved to common/files/run.h yet.
 #pragma once
 
-#include <string_view>
+#include "common/files/run.h"
 
 namespace vortan {
 
-// Every caller has written its message before.
-[[noreturn]] void gisExits();
-
-// The two usual ways there. A message, one empty line before it:
-[[noreturn]] void endRunWithMessage(std::string_view text, std::string_view line2 = {},
-                                    std::string_view line3 = {});
-// "Should not be here [routine] - please contact ...":
-[[noreturn]] void endRunWithInternalError(std::string_view routine);
+[[noreturn]] inline void gisExits() { failRun(); }
+[[noreturn]] inline void endRunWithMessage(std::string_view text, std::string_view line2 = {},
+                                           std::string_view line3 = {}) {
+  failRun(text, line2, line3);
+}
+[[noreturn]] inline void endRunWithInternalError(std::string_view routine) {
+  shouldNotBeHere(routine);
+}
 
 }  // namespace vortan

@@ -1,7 +1,7 @@
 #include "common/gis/features.h"
 
 #include "common/files/paths.h"
-#include "common/gis/exits.h"
+#include "common/files/run.h"
 #include "common/gis/record.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -35,7 +35,7 @@ bool FeatureReader::next(std::string_view letters) {
     }
     const std::string_view refusal =
         letter_ == 'R' ? messages_.severalRings : messages_.severalLines;
-    if (object_.partCount() > 1 && !refusal.empty()) endRunWithMessage(refusal);
+    if (object_.partCount() > 1 && !refusal.empty()) failRun(refusal);
     return true;
   }
   return false;
@@ -49,7 +49,7 @@ const GisValue& FeatureReader::value(std::size_t column) const {
   if (column < header_.fields.size()) return record_[column];
   std::string message = "ERROR - Reading row";
   appendFixed(message, recordNumber_, 8);
-  endRunWithMessage(message + " of .asc file");
+  failRun(message + " of .asc file");
 }
 
 std::string FeatureReader::text(std::size_t column) const {
@@ -61,7 +61,7 @@ std::optional<float> FeatureReader::number(std::size_t column) const {
   std::string buffer;
   if (strIsBlank(given.text(buffer))) return std::nullopt;
   const std::optional<double> number = given.real();
-  if (!number) endRunWithMessage(messages_.noNumber, recordLine(record_));
+  if (!number) failRun(messages_.noNumber, recordLine(record_));
   return static_cast<float>(*number);
 }
 
@@ -82,22 +82,22 @@ void FeatureReader::get_layer_projection() const {
       break;  // an undefined system is an answer, too
     case GisFormat::shapefile:
       if (findInputFile(prj).empty())
-        endRunWithMessage(joined("ERROR - Projection file does not exist in folder: ", prj));
+        failRun(joined("ERROR - Projection file does not exist in folder: ", prj));
       printLine("\nUsing ", prj, " for setting projection.");
       if (!strContainsNoCase(projection.wkt, "PROJCS") &&
           !strContainsNoCase(projection.wkt, "GEOGCS"))
-        endRunWithMessage(joined("ERROR - Unable to find PROJCS line in ", prj));
+        failRun(joined("ERROR - Unable to find PROJCS line in ", prj));
       printLine("shp Projection: ", projection.wkt);
       break;
     case GisFormat::mif:
       printLine("\nUsing ", name, " for setting projection.");
       if (projection.coordSys.empty())
-        endRunWithMessage(joined("ERROR - Unable to find CoordSys line in ", name));
+        failRun(joined("ERROR - Unable to find CoordSys line in ", name));
       printLine("mif Projection: ", projection.coordSys);
       break;
     default:
-      endRunWithMessage(joined(
-          "ERROR - Unable to determine gis file type, expecting .mif or .shp. File: ", name));
+      failRun(joined("ERROR - Unable to determine gis file type, expecting .mif or .shp. File: ",
+                     name));
   }
   gisSettings().output = projection;
 }

@@ -2,7 +2,7 @@
 
 #include "common/files/layer_reference.h"
 #include "common/files/paths.h"
-#include "common/gis/exits.h"
+#include "common/files/run.h"
 #include "common/text/text.h"
 
 namespace vortan {
@@ -50,12 +50,12 @@ bool gisIsGpkgOrNcFile(std::string_view name) { return !referenceOf(name).layer.
 GisFormat gisFormatFromFileName(std::string_view fileName, bool acceptTables) {
   const std::string extension = pathExtension(referenceOf(fileName).file);
   if (extension == ".nc")
-    endRunWithMessage("ERROR 0630 NetCDF databases are not yet supported for vector inputs");
+    failRun("ERROR 0630 NetCDF databases are not yet supported for vector inputs");
   for (const ExtensionRow& row : extensions)
     if (row.extension == extension && (acceptTables || !row.isTable)) return row.format;
   if (extension.empty())
-    endRunWithMessage(joined("ERROR 0631 - no extension on input file: ", strTrim(fileName)));
-  endRunWithMessage(joined("ERROR 0252 - ", extension, " is not a supported GIS file format."));
+    failRun(joined("ERROR 0631 - no extension on input file: ", strTrim(fileName)));
+  failRun(joined("ERROR 0252 - ", extension, " is not a supported GIS file format."));
 }
 
 }  // namespace vortan

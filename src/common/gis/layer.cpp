@@ -1,5 +1,6 @@
 #include "common/gis/layer.h"
 
+#include <algorithm>
 #include <array>
 #include <filesystem>
 #include <memory>
@@ -8,7 +9,6 @@
 #include "common/files/registry.h"
 #include "common/files/run.h"
 #include "common/gis/backend.h"
-#include "common/gis/exits.h"
 #include "common/gis/formats.h"
 #include "common/gis/record.h"
 #include "common/gpkg/reference.h"
@@ -37,18 +37,24 @@ std::array<LayerSlot, slotCount> slots;
 LayerSlot& slotOf(int gisID, std::string_view routine) {
   if (gisID < 1) {
     printLine("Should not be here ", routine, "[gisID=0] - please contact ", supportAddress, ".");
-    gisExits();
+    failRun();
   }
   if (gisID > slotCount || !slots[static_cast<std::size_t>(gisID - 1)].backend)
-    endRunWithInternalError(routine);
+    shouldNotBeHere(routine);
   return slots[static_cast<std::size_t>(gisID - 1)];
 }
 
+void closeOpenLayers() {
+  const auto isOpen = [](const LayerSlot& slot) { return slot.backend != nullptr; };
+  if (std::ranges::any_of(slots, isOpen)) gisCloseAllLayers();
+}
+
 int freeSlot() {
+  closeAtEndOfRun(OpenThings::layers, closeOpenLayers);
   for (int i = 0; i < slotCount; ++i)
     if (!slots[static_cast<std::size_t>(i)].backend) return i + 1;
-  endRunWithMessage(joined("ERROR 0251 - Cannot have more than ", strFromInt(slotCount),
-                           " GIS layers open at once."));
+  failRun(joined("ERROR 0251 - Cannot have more than ", strFromInt(slotCount),
+                 " GIS layers open at once."));
 }
 
 // Every layer that the run has met, by its name without extension.
@@ -75,7 +81,7 @@ std::string geometryLetters(std::string_view text) {
   std::string letters;
   for (const char letter : strUpper(strRemoveBlanks(text))) {
     if (std::string_view("PLR").find(letter) == std::string_view::npos)
-      endRunWithInternalError("gisOpenLayer");
+      shouldNotBeHere("gisOpenLayer");
     if (letters.find(letter) == std::string::npos) letters += letter;
   }
   return letters;
@@ -94,8 +100,8 @@ void checkFirstField(const LayerSlot& slot) {
     msgWrite(1, "WARNING" + text);
     return;
   }
-  endRunWithMessage("ERROR" + text,
-                    "Use \"GPKG Conversion Check == WARNING\" to change message to a WARNING.");
+  failRun("ERROR" + text,
+          "Use \"GPKG Conversion Check == WARNING\" to change message to a WARNING.");
 }
 
 bool isIgnored(GisKind kind, int checkLevel) {
@@ -119,7 +125,7 @@ void checkObject(const LayerSlot& slot, const GIS_OBJECT_TYPE& object) {
   if (isIgnored(object.kind, settings.objectCheckLevel)) {
     const std::string text =
         joined(" 0323 - Ignored object ", gisKindName(object.kind), " in GIS layer.");
-    if (settings.ignoredObjectIsError) endRunWithMessage("ERROR" + text);
+    if (settings.ignoredObjectIsError) failRun("ERROR" + text);
     warning = "WARNING" + text;
   } else if (object.points.empty() && object.kind != GisKind::none) {
     warning = joined("WARNING 0324 - Object ", gisKindName(object.kind), " (object number ",
@@ -162,7 +168,7 @@ int gisOpenLayer(std::string_view fileName, GisMode mode, std::string_view lette
   const GisFormat format = gisFormatFromFileName(name, acceptTables);
   trackLayer(name, format);
   const LayerOpener open = layerOpener(format);
-  if (open == nullptr) endRunWithInternalError("gisOpenLayer");
+  if (open == nullptr) shouldNotBeHere("gisOpenLayer");
   std::unique_ptr<LayerBackend> backend =
       open({name, mode, geometryLetters(letters), acceptTables});
   if (!backend) return 0;
@@ -242,7 +248,7 @@ std::string gisColNameByIndex(int gisID, int index) {
   if (index < 1 || static_cast<std::size_t>(index) > fields.size()) {
     printLine("Should not be here gisColNameByIndex[col_ind.gt.ncha] - please contact ",
               supportAddress, ".");
-    gisExits();
+    failRun();
   }
   return fields[static_cast<std::size_t>(index - 1)].name;
 }
@@ -290,9 +296,9 @@ void gisCheckNodeLimit(const GIS_OBJECT_TYPE& object, std::size_t limit, GisForm
   appendFixed(counts, static_cast<std::int64_t>(requested), 8);
   counts += "        Limit";
   appendFixed(counts, static_cast<std::int64_t>(limit), 8);
-  endRunWithMessage(joined("ERROR 0310 - Exceeded number of allowable nodes in a single ",
-                           format == GisFormat::shapefile ? ".shp " : "", "polyline or region."),
-                    counts);
+  failRun(joined("ERROR 0310 - Exceeded number of allowable nodes in a single ",
+                 format == GisFormat::shapefile ? ".shp " : "", "polyline or region."),
+          counts);
 }
 
 bool gisReadRecord(int gisID, std::string& line) {
@@ -319,7 +325,7 @@ void gisWriteObject(int gisID, const GIS_OBJECT_TYPE& object) {
   LayerSlot& slot = slotOf(gisID, "gisWriteObject");
   for (std::size_t part = 0; part < object.partStarts.size(); ++part)
     if (object.partBegin(part) >= object.partEnd(part))
-      endRunWithInternalError("gisO_%ir(i) <= gisO_%ir(i-1)");
+      shouldNotBeHere("gisO_%ir(i) <= gisO_%ir(i-1)");
   slot.backend->writeObject(object);
 }
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "common/files/paths.h"
-#include "common/gis/exits.h"
+#include "common/files/run.h"
 #include "common/gpkg/reference.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -13,7 +13,7 @@ namespace vortan {
 LayerName::LayerName(std::string_view name) : stem(name) {
   LayerReference reference;
   const GPKG_NAME kind = gpkgParseLayerReference(name, reference);
-  if (kind == GPKG_NAME::erroneous) gisExits();
+  if (kind == GPKG_NAME::erroneous) failRun();
   if (kind == GPKG_NAME::reference) {
     stem = pathStripExtension(reference.file);
     extension = ".gpkg";

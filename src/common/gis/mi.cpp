@@ -6,7 +6,6 @@
 #include "common/files/paths.h"
 #include "common/files/registry.h"
 #include "common/files/run.h"
-#include "common/gis/exits.h"
 #include "common/gis/mif.h"
 #include "common/gis/projection.h"
 #include "common/messages/messages.h"

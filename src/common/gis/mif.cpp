@@ -8,7 +8,6 @@
 #include "common/files/run.h"
 #include "common/gis/backend.h"
 #include "common/gis/code_page.h"
-#include "common/gis/exits.h"
 #include "common/gis/projection.h"
 #include "common/gis/record.h"
 #include "common/text/free_format.h"
@@ -56,7 +55,7 @@ bool startsWithNoCase(std::string_view text, std::string_view start) {
 
 std::string_view nextHeaderLine(FileUnit& mif, std::string_view message) {
   std::string_view line;
-  if (!mif.readLine(line)) endRunWithMessage(message);
+  if (!mif.readLine(line)) failRun(message);
   return line;
 }
 
@@ -66,8 +65,8 @@ constexpr std::string_view noColumns =
 int columnCount(std::string_view text) {
   int count = 0;
   if (!readFree(text, count))
-    endRunWithMessage("ERROR 0314 - Could not read number of attributes in .mif file");
-  if (count < 1) endRunWithMessage("ERROR 0319 - No attributes specified in .mif file.");
+    failRun("ERROR 0314 - Could not read number of attributes in .mif file");
+  if (count < 1) failRun("ERROR 0319 - No attributes specified in .mif file.");
   return count;
 }
 
@@ -130,13 +129,12 @@ constexpr Keyword keywords[] = {
 };
 
 [[noreturn]] void failRead(std::string_view line) {
-  endRunWithMessage("ERROR 0308 - Reading .mif file.  Check file format is not corrupted.", line);
+  failRun("ERROR 0308 - Reading .mif file.  Check file format is not corrupted.", line);
 }
 
 std::string_view nextLine(FileUnit& mif) {
   std::string_view line;
-  if (!mif.readLine(line))
-    endRunWithMessage("ERROR 0309 - Unexpected end of .mif file encountered.");
+  if (!mif.readLine(line)) failRun("ERROR 0309 - Unexpected end of .mif file encountered.");
   return line;
 }
 
@@ -171,7 +169,7 @@ std::int64_t countIn(std::string_view text) {
     case FreeValue::error:
       failRead(text);
     default:
-      endRunWithMessage("ERROR 0309 - Unexpected end of .mif file encountered.");
+      failRun("ERROR 0309 - Unexpected end of .mif file encountered.");
   }
 }
 
@@ -206,9 +204,9 @@ void readCentre(FileUnit& mif, GIS_OBJECT_TYPE& object) {
 bool readRegion(FileUnit& mif, std::string_view rest, GIS_OBJECT_TYPE& object) {
   const std::int64_t rings = countIn(rest);
   if (rings > mostRings)
-    endRunWithMessage(joined("ERROR 0304 - Exceeded maximum number of polygons in region below of ",
-                             strFromInt(mostRings)),
-                      "Region" + std::string(rest));
+    failRun(joined("ERROR 0304 - Exceeded maximum number of polygons in region below of ",
+                   strFromInt(mostRings)),
+            "Region" + std::string(rest));
   std::int64_t vertices = 0;  // each ring counts one more than the file has points
   for (std::int64_t i = 0; i < rings; ++i) {
     const std::int64_t count = countIn(nextLine(mif));
@@ -390,7 +388,7 @@ bool mifObjectType(std::string_view line, GisKind& kind, std::string_view& rest)
     return true;
   }
   if (startsWithNoCase(line, "COLLECTION"))
-    endRunWithMessage(
+    failRun(
         "ERROR 0303 - MIF \"Collection\" objects not supported.  Delete or disaggregate object.");
   return false;
 }
@@ -408,7 +406,7 @@ bool mifReadObject(FileUnit& mif, std::string_view rest, GIS_OBJECT_TYPE& object
     case GisKind::roundedRectangle: {
       std::array<double, 4> values;
       if (readNumbers(rest, values) < values.size())
-        endRunWithMessage("ERROR 0309 - Unexpected end of .mif file encountered.");
+        failRun("ERROR 0309 - Unexpected end of .mif file encountered.");
       object.points = {{values[0], values[1]}, {values[2], values[3]}};
       break;
     }
@@ -437,7 +435,7 @@ bool mifNextObject(FileUnit& mif, GIS_OBJECT_TYPE& object) {
   while (mif.readLine(line)) {
     if (!mifObjectType(line, object.kind, rest)) continue;
     if (!mifReadObject(mif, rest, object))
-      endRunWithMessage("ERROR 0318 - Less than 5 points for Region object in mif file.");
+      failRun("ERROR 0318 - Less than 5 points for Region object in mif file.");
     return true;
   }
   return false;
@@ -465,7 +463,7 @@ void mifAppendObject(std::string& text, const GIS_OBJECT_TYPE& object, bool exac
     case GisKind::text:
       return appendText(text, object, exact);
     default:
-      endRunWithMessage(
+      failRun(
           joined("ERROR 0350 - Trying to write a MIF object that is not yet supported.  Please "
                  "contact",
                  supportAddress));

@@ -4,9 +4,9 @@
 
 #include "common/files/paths.h"
 #include "common/files/registry.h"
+#include "common/files/run.h"
 #include "common/gis/backend.h"
 #include "common/gis/code_page.h"
-#include "common/gis/exits.h"
 #include "common/gis/mi.h"
 #include "common/gis/mif.h"
 #include "common/gis/record.h"
@@ -90,8 +90,8 @@ class MifInput : public LayerBackend {
     ++records_;
     if (!fileUnit(mid_).readLine(record)) {
       if (mif_ < 1) return false;
-      endRunWithMessage(joined("ERROR 0254 - Failed to read object attribute data record for a ",
-                               gisKindName(kind_), " object in GIS layer."));
+      failRun(joined("ERROR 0254 - Failed to read object attribute data record for a ",
+                     gisKindName(kind_), " object in GIS layer."));
     }
     const char delimiter = header_.delimiter;
     const bool lacksDelimiter = header_.fields.size() > 1 && record.find(delimiter) == record.npos;
@@ -171,7 +171,7 @@ std::unique_ptr<LayerBackend> openMifLayer(const LayerRequest& request) {
 }
 
 std::unique_ptr<LayerBackend> openCsvLayer(const LayerRequest& request) {
-  if (request.mode == GisMode::output) endRunWithInternalError("gisOpenLayer");
+  if (request.mode == GisMode::output) shouldNotBeHere("gisOpenLayer");
   return std::make_unique<MifInput>(request.name, true);
 }
 

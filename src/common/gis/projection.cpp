@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "common/files/registry.h"
+#include "common/files/run.h"
 #include "common/geometry/compare.h"
-#include "common/gis/exits.h"
 #include "common/gis/mif.h"
 #include "common/gis/wkt.h"
 #include "common/messages/messages.h"
@@ -101,7 +101,7 @@ bool isExpectedWkt(std::string_view text, std::string_view expected) {
   if (!gisSettings().compareParsedProjections)
     return gisNormalisePrjText(text) == gisNormalisePrjText(expected);
   PRJFILE found, wanted;
-  if (!prjFileParse(text, found) || !prjFileParse(expected, wanted)) gisExits();
+  if (!prjFileParse(text, found) || !prjFileParse(expected, wanted)) failRun();
   return prjFileEqual(found, wanted);
 }
 
@@ -113,7 +113,7 @@ void reportProjection(std::string_view extension, std::string_view command, bool
   if (!isError)
     msgWrite(0, "WARNING" + text);
   else
-    endRunWithMessage(
+    failRun(
         "ERROR" + text,
         joined("Use \"", check, " Projection Check == WARNING\" to change message to a WARNING."));
 }

@@ -15,7 +15,6 @@
 #include "common/files/run.h"
 #include "common/gis/backend.h"
 #include "common/gis/dbase.h"
-#include "common/gis/exits.h"
 #include "common/gis/projection.h"
 #include "common/gis/rings.h"
 #include "common/messages/messages.h"
@@ -76,11 +75,11 @@ void append(std::string& bytes, Point p) {
 
 [[noreturn]] void failUnsupported(std::int32_t type) {
   if (type < 0 || type >= static_cast<std::int32_t>(std::size(shapeNames)))
-    endRunWithMessage(joined(
+    failRun(joined(
         "ERROR 0423 - Invalid .shp object type encountered [shpType = ", strFromInt(type), "]."));
   const std::string_view name = shapeNames[type];
-  endRunWithMessage(joined("ERROR 0423 - Unsupported .shp object type ",
-                           name.empty() ? "Unknown" : name, " [", strFromInt(type), "]."));
+  failRun(joined("ERROR 0423 - Unsupported .shp object type ", name.empty() ? "Unknown" : name,
+                 " [", strFromInt(type), "]."));
 }
 
 // ---- Reading
@@ -92,7 +91,7 @@ std::string readProjection(const std::string& shpName) {
   std::string text = readPrjFile(name);
   const std::string& expected = gisSettings().expected.wkt;
   if (expected.empty()) return text;
-  if (text.empty()) endRunWithMessage("ERROR 0420 - Could not read projection line in .prj file.");
+  if (text.empty()) failRun("ERROR 0420 - Could not read projection line in .prj file.");
   if (!isExpectedWkt(text, expected)) reportProjection(".shp", "SHP");
   return text;
 }
@@ -130,7 +129,7 @@ class ShapefileInput : public LayerBackend {
     do {
       if (!nextShape()) return false;
       if (!table_.next())
-        endRunWithMessage("ERROR 0408 - End of .dbf file encountered whilst reading record.");
+        failRun("ERROR 0408 - End of .dbf file encountered whilst reading record.");
     } while (table_.isDeleted());
     decode(object);
     return true;
@@ -174,7 +173,7 @@ class ShapefileInput : public LayerBackend {
     FileUnit& file = fileUnit(unit);
     file.rewind();
     if (file.read(bytes.data(), bytes.size()) < bytes.size())
-      endRunWithMessage("ERROR 0428 - End of .shp file encountered whilst reading header.");
+      failRun("ERROR 0428 - End of .shp file encountered whilst reading header.");
     const auto big = [&](std::size_t at) {
       return strFromInt(fromBytes<std::int32_t>(&bytes[at], ByteOrder::big));
     };
@@ -202,7 +201,7 @@ class ShapefileInput : public LayerBackend {
     const std::int64_t length =
         2 * std::int64_t{fromBytes<std::uint32_t>(&head[4], ByteOrder::big)};
     if (found < head.size() || length < 4)
-      endRunWithMessage("ERROR 0425 - End of .shp file encountered whilst reading object type.");
+      failRun("ERROR 0425 - End of .shp file encountered whilst reading object type.");
     if (length > size_ - shp.position()) failEnd();
     content_.resize(static_cast<std::size_t>(length));
     if (shp.read(content_.data(), content_.size()) < content_.size()) failEnd();
@@ -210,8 +209,7 @@ class ShapefileInput : public LayerBackend {
   }
 
   [[noreturn]] static void failEnd() {
-    endRunWithMessage(
-        "ERROR 0430 - End of .shp file encountered whilst reading object coordinates.");
+    failRun("ERROR 0430 - End of .shp file encountered whilst reading object coordinates.");
   }
 
   template <typename Value>
@@ -255,10 +253,10 @@ class ShapefileInput : public LayerBackend {
   void readParts(bool isRegion, GIS_OBJECT_TYPE& object) const {
     const std::size_t parts = count(36), points = count(40);
     if (parts > mostParts)
-      endRunWithMessage(isRegion ? "ERROR 0422 - Exceeded maximum number of regions within a .shp "
-                                   "region.  Limit is 10000"
-                                 : "ERROR 0421 - Exceeded maximum number of parts in a .shp "
-                                   "polyline.  Limit is 10000");
+      failRun(isRegion ? "ERROR 0422 - Exceeded maximum number of regions within a .shp "
+                         "region.  Limit is 10000"
+                       : "ERROR 0421 - Exceeded maximum number of parts in a .shp "
+                         "polyline.  Limit is 10000");
     object.kind = isRegion    ? GisKind::region
                   : parts > 1 ? GisKind::multiPolyline
                               : GisKind::polyline;
@@ -267,7 +265,7 @@ class ShapefileInput : public LayerBackend {
       const std::size_t start = count(44 + 4 * i);
       const std::size_t end = i + 1 < parts ? count(48 + 4 * i) : points;
       if (start > end || end > points)
-        endRunWithMessage("ERROR 0429 - Reading .shp file object coordinates.");
+        failRun("ERROR 0429 - Reading .shp file object coordinates.");
       if (start < end) object.partStarts.push_back(start);
     }
     if (isRegion) closeRings(object);
@@ -326,8 +324,8 @@ class ShapefileOutput {
     encode(object);
     const auto length = static_cast<std::uint32_t>(content_.size() / 2);
     if (words_ + 4 + length > std::numeric_limits<std::int32_t>::max())
-      endRunWithMessage("ERROR 0439 - Writing .shp file object coordinates.",
-                        "             A .shp file can't hold more than 4 GB.");
+      failRun("ERROR 0439 - Writing .shp file object coordinates.",
+              "             A .shp file can't hold more than 4 GB.");
     head_.clear();
     append(head_, ++count_, ByteOrder::big);
     append(head_, length, ByteOrder::big);
@@ -494,14 +492,13 @@ class ShapefileOutputs : public LayerBackend {
     if (kind == GisKind::none) return files_;
     const char letter = gisLetter(kind);
     if (letter == ' ')
-      endRunWithMessage(joined(
+      failRun(joined(
           "ERROR 0350 - Trying to write a SHP object that is not yet supported.  Please contact ",
           supportAddress, "."));
     const auto file = std::ranges::find(files_, letter, &ShapefileOutput::letter);
     if (file == files_.end())
-      endRunWithMessage(
-          "ERROR 0439 - Writing .shp file object coordinates.",
-          joined("             No file is open for ", gisKindName(kind), " objects."));
+      failRun("ERROR 0439 - Writing .shp file object coordinates.",
+              joined("             No file is open for ", gisKindName(kind), " objects."));
     return {file, 1};
   }
 
@@ -513,7 +510,7 @@ class ShapefileOutputs : public LayerBackend {
 std::unique_ptr<LayerBackend> openShapefileLayer(const LayerRequest& request) {
   const std::string_view extension = request.acceptTables ? ".dbf" : ".shp";
   if (pathExtension(request.name) != extension)
-    endRunWithMessage(joined("ERROR 0426 - ", extension, " file not specified."));
+    failRun(joined("ERROR 0426 - ", extension, " file not specified."));
   if (request.mode == GisMode::output) return std::make_unique<ShapefileOutputs>(request);
   std::string name = request.name;
   if (!request.letters.empty()) {

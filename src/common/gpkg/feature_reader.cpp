@@ -2,7 +2,7 @@
 
 #include <limits>
 
-#include "common/gis/exits.h"
+#include "common/files/run.h"
 #include "common/gpkg/columns.h"
 #include "common/gpkg/geometry.h"
 #include "common/messages/messages.h"
@@ -21,7 +21,7 @@ auto run(const GPKG_TABLE& table, Step step) {
     return step();
   } catch (const SqliteError& error) {
     gpkgReport(joined("ERROR 0636 - selecting attributes from [1] ", table.title(), " : "), error);
-    gisExits();
+    failRun();
   }
 }
 
@@ -103,15 +103,15 @@ bool FEATURE_READER::decode(GIS_OBJECT_TYPE& object) {
       blob.empty() ? GPKG_DECODED{Result::empty} : gpkgDecodeGeometry(blob, object);
   if (decoded.result == Result::read) {
     if (object.partCount() <= mostRings || object.kind != GisKind::region) return true;
-    endRunWithMessage(
+    failRun(
         joined("ERROR 0422 - Exceeded maximum number of regions within a polygon.  "
                "Limit is ",
                strFromInt(mostRings)));
   }
   if (decoded.result == Result::unsupported)
-    endRunWithMessage(joined("ERROR 0646 - Geometry type not supported yet for geopackages: ",
-                             strFromInt(decoded.type)),
-                      joined("fid: ", strFromInt(key_), " - ", table_->title()));
+    failRun(joined("ERROR 0646 - Geometry type not supported yet for geopackages: ",
+                   strFromInt(decoded.type)),
+            joined("fid: ", strFromInt(key_), " - ", table_->title()));
   if (key_ <= reported_) return false;
   reported_ = key_;
   const std::string place =

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <bit>
 
-#include "common/gis/exits.h"
+#include "common/files/run.h"
 #include "common/gpkg/columns.h"
 #include "common/gpkg/metadata.h"
 #include "common/gpkg/spatial_index.h"
@@ -33,7 +33,7 @@ void FEATURE_WRITER::run(std::string_view message, Step step) const {
     step();
   } catch (const SqliteError& error) {
     gpkgReport(joined(message, table_->title(), " - "), error);
-    gisExits();
+    failRun();
   }
 }
 
@@ -91,7 +91,7 @@ void FEATURE_WRITER::writeObject(const GIS_OBJECT_TYPE& object) {
 
 void FEATURE_WRITER::writeRecord(std::string_view line) {
   if (paired_ == staged_) {
-    if (!fields_.empty()) endRunWithInternalError("iRecord>iObject");
+    if (!fields_.empty()) shouldNotBeHere("iRecord>iObject");
     return;  // the object had no need to wait
   }
   insert(waiting_[paired_++], line);

@@ -5,7 +5,6 @@
 #include "common/files/output_file.h"
 #include "common/files/run.h"
 #include "common/gis/backend.h"
-#include "common/gis/exits.h"
 #include "common/gis/projection.h"
 #include "common/gpkg/catalogue.h"
 #include "common/gpkg/feature_reader.h"
@@ -19,7 +18,7 @@ constexpr int handleCount = 100;
 
 std::unique_ptr<GPKG_TABLE> openTable(const LayerRequest& request, std::string_view letter) {
   auto table = gpkgOpenTable(request.name, letter, request.mode, GPKG_KIND::features);
-  if (!table) gisExits();
+  if (!table) failRun();
   return table;
 }
 
@@ -31,7 +30,7 @@ class GeoPackageInput : public LayerBackend {
     header.fields = reader_.fields();
     header.letters = reader_.letters();
     const auto srs = gpkgReadProjection(reader_.table());
-    if (!srs) gisExits();
+    if (!srs) failRun();
     const bool isDefined = srs->definition != "undefined";
     const std::string& definition = isDefined ? srs->definition : srs->definition_12_063;
     if (definition == "undefined") return;
@@ -80,7 +79,7 @@ class GeoPackageOutput : public LayerBackend {
   void flush() override {
     const bool good = finish();
     commit();
-    if (!good) gisExits();
+    if (!good) failRun();
   }
   const GPKG_TABLE* table(std::size_t number) const {
     return number >= 1 && number <= tables_.size() ? &tables_[number - 1].table() : nullptr;
@@ -94,7 +93,7 @@ class GeoPackageOutput : public LayerBackend {
     for (FEATURE_WRITER& table : tables_) table.writeWaitingObjects();
     const bool good = finish();
     for (FEATURE_WRITER& table : tables_) table.close();
-    if (!good) gisExits();
+    if (!good) failRun();
   }
 
  private:
@@ -114,7 +113,7 @@ class GeoPackageOutput : public LayerBackend {
       isWritten = true;
     }
     if (!isWritten)
-      endRunWithMessage(
+      failRun(
           joined("ERROR 0350 - Trying to write a GPKG object that is not yet supported.  Please "
                  "contact ",
                  supportAddress, "."),

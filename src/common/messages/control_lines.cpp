@@ -20,12 +20,6 @@ namespace vortan {
 
 namespace {
 
-void endWithError(std::string_view text, std::string_view detail = {}) {
-  messageRecord().composition[0] = detail;
-  msgWrite(1, text);
-  do_exit();
-}
-
 // Puts the values of variables in place of <<name>>. A value may hold further names.
 void substituteVariables(std::string& line) {
   constexpr int mostSubstitutions = 1000;  // of one line: a variable that names itself never ends
@@ -36,8 +30,8 @@ void substituteVariables(std::string& line) {
     const std::string name = strUpper(std::string_view(line).substr(start + 2, end - start - 2));
     const std::string* value = storedVariables().getVariable(name);
     if (!value || count == mostSubstitutions) {
-      return endWithError(joined("ERROR 0015 - Variable \"", name, "\" not defined."),
-                          joined("Line: ", strTrimRight(line)));
+      failRun(joined("ERROR 0015 - Variable \"", name, "\" not defined."),
+              joined("Line: ", strTrimRight(line)));
     }
     const std::string rest = end < line.size() ? line.substr(end + 2) : "";
     line = joined(line.substr(0, start), strTrimRight(*value), strTrimRight(rest));
@@ -60,8 +54,7 @@ bool fieldStart(std::string_view line, std::string_view keyword, int column,
   rest.remove_prefix(line.size() - afterKeyword.size());
   const std::size_t equals = rest.find('=');
   if (equals == rest.npos) {
-    endWithError(joined("ERROR 0203 - No \"=\" sign found after keyword \"", keyword, "\"."));
-    return false;
+    failRun(joined("ERROR 0203 - No \"=\" sign found after keyword \"", keyword, "\"."));
   }
   rest.remove_prefix(equals + 1);
   return true;
@@ -94,9 +87,8 @@ Number numberField(std::string_view line, std::string_view keyword, int column, 
 
   std::string message = joined("ERROR 0010 - Could not convert \"", text, "\" in column");
   appendFixed(message, column, 3);
-  endWithError(joined(message, " in line below to ", kind, " value for the ", keyword, " field."),
-               joined("Line = ", strTrimRight(line)));
-  return defaultValue;
+  failRun(joined(message, " in line below to ", kind, " value for the ", keyword, " field."),
+          joined("Line = ", strTrimRight(line)));
 }
 
 // Commands that stand without "==". Each holds all of its words.
@@ -143,8 +135,7 @@ bool ctlReadLine(int unit, std::string& line, bool doMath) {
             ? "ERROR 0202 - End-of-file encountered reading text line from file unit number"
             : "ERROR 0201 - Reading text line from file unit number";
     appendFixed(message, unit, 5);
-    endWithError(message, file.error());
-    return false;
+    failRun(message, file.error());
   }
   if (controlLineOptions().echoLines) printLine(">> ", strTrimRight(text));
   line = strTabsToBlanks(text);
@@ -191,7 +182,7 @@ bool ctlSplitCommand(std::string_view line, std::string& command, std::string& v
     const bool isError = controlLineOptions().missingSeparatorIsError;
     msgWrite(1, joined(isError ? "ERROR" : "WARNING", " 0060 - Command line is missing \"==\". "),
              joined("Problematic Line: ", strTrimRight(line)));
-    if (isError) do_exit();
+    if (isError) failRun();
     accepted = ctlMatchCommand(line, "*", "==", 0, value, command);
   }
   if (strHasNonAscii(value)) value = strUtf8ToLocal(value);

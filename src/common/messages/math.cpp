@@ -18,14 +18,6 @@ std::size_t findOpening(std::string_view line, std::size_t from) {
   return line.npos;
 }
 
-RESULT_T endWithError(std::string_view text) {
-  msgWrite(1, text);
-  do_exit();
-  RESULT_T result;
-  result.setError(text);
-  return result;
-}
-
 }  // namespace
 
 RESULT_T mathMatchingParen(std::string_view line, std::size_t start, std::size_t& end) {
@@ -63,8 +55,8 @@ RESULT_T mathExpandLine(std::string_view line, std::string& expanded, LOGGERTYPE
   std::vector<MathTerm> terms;
   RESULT_T result = mathFindExpressions(line, terms);
   if (!result.success) {
-    return endWithError(joined("ERROR 0801 - Unable to parse mathematical expression (",
-                               result.message, ") from line: ", strTrimRight(line)));
+    failRun(joined("ERROR 0801 - Unable to parse mathematical expression (", result.message,
+                   ") from line: ", strTrimRight(line)));
   }
   if (terms.empty()) {
     result.setError("No math expression in line");
@@ -81,8 +73,8 @@ RESULT_T mathExpandLine(std::string_view line, std::string& expanded, LOGGERTYPE
     double value = 0.0;
     std::string reason;
     if (!EvaluateMathExpression(expression, value, reason)) {
-      return endWithError(joined("ERROR 0802 - EXPRTK library error (", reason,
-                                 ") parsing expression:", expression));
+      failRun(joined("ERROR 0802 - EXPRTK library error (", reason,
+                     ") parsing expression:", expression));
     }
     const std::string number = strFromDouble(value);
     logger.flushLine("    Expression: " + expression);

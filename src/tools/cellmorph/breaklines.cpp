@@ -2,12 +2,12 @@
 #include <cmath>
 #include <optional>
 
+#include "common/files/run.h"
 #include "common/gis/features.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
 #include "tools/cellmorph/breakline_layers.h"
-#include "tools/cellmorph/endings.h"
 #include "tools/cellmorph/operations.h"
 #include "tools/cellmorph/sampling.h"
 

@@ -5,7 +5,7 @@
 
 #include "common/files/output_file.h"
 #include "common/files/registry.h"
-#include "common/gis/exits.h"
+#include "common/files/run.h"
 #include "common/gis/features.h"
 #include "common/gis/layer_names.h"
 #include "common/gis/record.h"
@@ -40,12 +40,12 @@ std::vector<SymbolClass> readSymbols(const std::string& name) {
        readClassLines(name, "ERROR - Number of lines in CP config file exceeds maximum.")) {
     SymbolClass& next = classes.emplace_back();
     if (!readFree(line, next.threshold, next.shape, next.colour, next.size))
-      endRunWithMessage("ERROR - Reading following line in classes file:", line);
+      failRun("ERROR - Reading following line in classes file:", line);
   }
   printLine("\nNumber of thresholds in CP file: ", strFromInt(std::ssize(classes)));
-  if (classes.size() < 2) endRunWithMessage("ERROR - Less than two thresholds found.");
+  if (classes.size() < 2) failRun("ERROR - Less than two thresholds found.");
   if (!std::ranges::is_sorted(classes, {}, &SymbolClass::threshold))
-    endRunWithMessage("ERROR - Thresholds in CP config file not in increasing order.");
+    failRun("ERROR - Thresholds in CP config file not in increasing order.");
   printLine("   Finished reading config file.");
   return classes;
 }
@@ -87,13 +87,12 @@ bool isFloat(const GisField& field, GisFormat format) {
 
 std::vector<GisField> resultFields(const FeatureReader& points, bool withExtremes) {
   const std::vector<GisField>& given = points.fields();
-  if (given.empty()) endRunWithMessage("ERROR - Unable to detect any existing attributes.");
+  if (given.empty()) failRun("ERROR - Unable to detect any existing attributes.");
   if (!isFloat(given[0], points.format()))
-    endRunWithMessage("ERROR - 1st GIS attribute is not a float type.",
-                      joined("   Attribute 1 type: ", gisFieldTypeName(given[0].type)));
+    failRun("ERROR - 1st GIS attribute is not a float type.",
+            joined("   Attribute 1 type: ", gisFieldTypeName(given[0].type)));
   if (given.size() < 2)
-    endRunWithMessage(
-        "ERROR - Expecting at least 2 GIS attirbutes for input calibration point layer.");
+    failRun("ERROR - Expecting at least 2 GIS attirbutes for input calibration point layer.");
   std::vector<GisField> fields{{given[0].name, GisFieldType::real}, given[1]};
   for (const char* name : {"Modelled", "Difference", "Distance"})
     fields.push_back({name, GisFieldType::real});

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "common/files/registry.h"
-#include "common/gis/exits.h"
+#include "common/files/run.h"
 #include "common/messages/control_lines.h"
 #include "common/text/free_format.h"
 #include "common/text/numbers.h"
@@ -21,7 +21,7 @@ GridClass readClass(std::string_view line, bool colours) {
     entry.colour = {ctlGetInteger(line, "red", 3, 0), ctlGetInteger(line, "green", 4, 0),
                     ctlGetInteger(line, "blue", 5, 0)};
   } else if (!readFree(line, entry.limit, entry.name)) {
-    endRunWithMessage("ERROR - Reading following line in classes file:", joined("\n", line, "\n"));
+    failRun("ERROR - Reading following line in classes file:", joined("\n", line, "\n"));
   }
   return entry;
 }
@@ -36,7 +36,7 @@ std::vector<std::string> readClassLines(const std::string& fileName, std::string
   std::vector<std::string> lines;
   while (fileUnit(unit).readLine(line)) {
     if (strIsBlank(line)) continue;
-    if (lines.size() == mostClasses) endRunWithMessage(tooMany);
+    if (lines.size() == mostClasses) failRun(tooMany);
     lines.emplace_back(line);
   }
   ENTEX_CLOSE_UNIT(unit);
@@ -53,10 +53,9 @@ std::vector<GridClass> readClasses(const std::string& fileName, bool colours,
     classes.push_back(readClass(line, colours));
   printLine("\nNumber of ", words.classes, " found: ", strFromInt(std::ssize(classes)));
 
-  if (classes.size() < 2)
-    endRunWithMessage(joined("ERROR - Less than two ", words.classes, " found."));
+  if (classes.size() < 2) failRun(joined("ERROR - Less than two ", words.classes, " found."));
   if (!std::ranges::is_sorted(classes, {}, &GridClass::limit))
-    endRunWithMessage(joined("ERROR - ", words.Classes, " not in increasing order."));
+    failRun(joined("ERROR - ", words.Classes, " not in increasing order."));
   return classes;
 }
 

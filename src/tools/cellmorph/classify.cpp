@@ -5,7 +5,7 @@
 
 #include "common/files/paths.h"
 #include "common/files/registry.h"
-#include "common/gis/exits.h"
+#include "common/files/run.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "grid/formats.h"
@@ -100,7 +100,7 @@ void writeClassifiedAsc(const Settings& settings, const GridOutputs& outputs, co
 void classify(const Settings& settings) {
   printLine("\nClassifying  grid.");
   if (settings.inputFiles.size() > 1)
-    endRunWithMessage("ERROR - Only a single grid file accepted for \"-classify\" option.");
+    failRun("ERROR - Only a single grid file accepted for \"-classify\" option.");
   if (settings.colours && !settings.classifiedAsc)
     printLine("WARNING - Must specify \"-grc\" to get classified .asc grid.");
 
@@ -121,7 +121,7 @@ void classify(const Settings& settings) {
                       {.formatAdvice = false});
   if (!settings.classifiedAsc) return outputs.write("clssified grid", grid.values);
   if (outputs.format() != GRID_FORMAT_ASC)
-    endRunWithMessage("ERROR - \"-grc\" option only valid, if outputting to a .asc grid.");
+    failRun("ERROR - \"-grc\" option only valid, if outputting to a .asc grid.");
   writeClassifiedAsc(settings, outputs, grid, classes);
 }
 

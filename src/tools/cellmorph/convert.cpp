@@ -1,6 +1,6 @@
 // -conv: copies grids into another format.
 #include "common/files/paths.h"
-#include "common/gis/exits.h"
+#include "common/files/run.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "grid/layers.h"
@@ -30,7 +30,7 @@ std::string nameAfterInput(const std::string& input, int format) {
 int chooseFormat(const Settings& settings) {
   const int format = formatAskedFor(settings);
   if (format <= 0)
-    endRunWithMessage(
+    failRun(
         "ERROR - a format must be specified with \"-conv\" function in the 2023 release (e.g. To "
         "convert to ASC use \"-conv -asc)\"");
   return format;
@@ -42,7 +42,7 @@ void convertGrids(const Settings& settings) {
   printLine("\nConverting grid formats.");
   const std::vector<std::string>& inputs = settings.inputFiles;
   if (inputs.size() > 1 && !settings.outputName.empty())
-    endRunWithMessage("ERROR - Cannot use \"-out\" option when converting multiple grids.");
+    failRun("ERROR - Cannot use \"-out\" option when converting multiple grids.");
   const int format = chooseFormat(settings);
   printLine("\nProcessing ", strFromInt(std::ssize(inputs)), " input grids.");
 

@@ -1,7 +1,7 @@
 // -conv-gis: copies GIS layers into another format, with every object, attribute and the
 // projection.
 #include "common/files/paths.h"
-#include "common/gis/exits.h"
+#include "common/files/run.h"
 #include "common/gis/layer.h"
 #include "common/gpkg/reference.h"
 #include "common/text/numbers.h"
@@ -77,7 +77,7 @@ void convertLayer(const std::string& inputName, const std::string& outputName) {
 void convertLayers(const Settings& settings) {
   printLine("\nConverting gis formats.");
   if (settings.inputFiles.size() > 1 && !settings.outputName.empty())
-    endRunWithMessage("ERROR - Cannot use \"-out\" option when converting multiple gis files.");
+    failRun("ERROR - Cannot use \"-out\" option when converting multiple gis files.");
   for (const std::string& input : settings.inputFiles) {
     const std::string output =
         settings.outputName.empty() ? outputBeside(input, settings) : settings.outputName;
@@ -85,7 +85,7 @@ void convertLayers(const Settings& settings) {
       printLine(
           "\nERROR - a format must be specified with \"-conv-gis\" function (e.g. To convert to "
           "GPKG use \"-conv-gis -gpkg)\"");
-      gisExits();
+      failRun();
     }
     convertLayer(input, output);
   }

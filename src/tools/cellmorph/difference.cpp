@@ -1,9 +1,9 @@
 // -dif: the first grid less the second, and where only one of them is wet.
 #include "common/files/paths.h"
+#include "common/files/run.h"
 #include "common/text/text.h"
 #include "host/console.h"
 #include "tools/cellmorph/cells.h"
-#include "tools/cellmorph/endings.h"
 #include "tools/cellmorph/inputs.h"
 #include "tools/cellmorph/operations.h"
 #include "tools/cellmorph/outputs.h"
@@ -19,8 +19,7 @@ constexpr float wetInSecond = -99.0F;
 void difference(const Settings& settings) {
   printLine("Processing \"-dif\" option.");
   const std::vector<std::string>& names = settings.inputFiles;
-  if (names.size() < 2)
-    endRunAfterPause("ERROR - Must specify at least two grid files for -dif options.");
+  if (names.size() < 2) failRun("ERROR - Must specify at least two grid files for -dif options.");
   refuseThirdInput(names, "ERROR - A maximum of three grids are used for -dif options.");
 
   const Grid after =

@@ -7,7 +7,7 @@
 
 #include "common/files/paths.h"
 #include "common/files/registry.h"
-#include "common/gis/exits.h"
+#include "common/files/run.h"
 #include "common/text/free_format.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -55,11 +55,10 @@ Points readPoints(const std::string& name) {
     if (strIsBlank(line)) continue;
     XyzPoint& point = points.emplace_back();
     if (!readFree(line, point.x, point.y, point.z) || !point.isPlace())
-      endRunWithMessage(
-          joined("ERROR - Reading line number in .xyz file:", " ", strFromInt(number)));
+      failRun(joined("ERROR - Reading line number in .xyz file:", " ", strFromInt(number)));
   }
   ENTEX_CLOSE_UNIT(unit);
-  if (points.empty()) endRunWithMessage("ERROR - No points found in .xyz file.");
+  if (points.empty()) failRun("ERROR - No points found in .xyz file.");
   return points;
 }
 
@@ -197,9 +196,9 @@ void gridPoints(const Settings& settings) {
   printLattice(x, y);
   const bool isOnePlace = x.lines() == 1 && y.lines() == 1;
   if (isOnePlace || !x.isRegular() || !y.isRegular() || areScattered(points, x, y))
-    endRunWithMessage("ERROR - No regular spacing found between the points.",
-                      "        A single one that lies elsewhere is enough for that.");
-  if (!x.isSpacedAs(y)) endRunWithMessage("ERROR - Detected dx and dy not the same.");
+    failRun("ERROR - No regular spacing found between the points.",
+            "        A single one that lies elsewhere is enough for that.");
+  if (!x.isSpacedAs(y)) failRun("ERROR - Detected dx and dy not the same.");
   printLine("number rows: ", strFromInt(y.lines() - 1),
             "\nnumber cols: ", strFromInt(x.lines() - 1));
 

@@ -1,7 +1,7 @@
 // -histogram: how many values lie in each class, as a table.
 #include "common/files/paths.h"
 #include "common/files/registry.h"
-#include "common/gis/exits.h"
+#include "common/files/run.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -60,7 +60,7 @@ std::string tableName(const Settings& settings) {
 void histogram(const Settings& settings) {
   printLine("\nCreating Historgram.");
   if (settings.inputFiles.size() > 1)
-    endRunWithMessage("ERROR - Only a single grid file accepetd for \"-histogram\" option.");
+    failRun("ERROR - Only a single grid file accepetd for \"-histogram\" option.");
 
   printLine("\nLoading grid data...");
   const Grid grid = readGrid(settings.inputFiles.front(), {.memoryFor = {"storing input grid"},

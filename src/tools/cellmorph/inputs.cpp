@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "common/gis/exits.h"
+#include "common/files/run.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "grid/layers.h"
@@ -16,8 +16,8 @@ constexpr double matchTolerance = 0.01F;
 
 void checkNoData(const Grid& first, const Grid& grid) {
   if (std::abs(first.noDataValue() - static_cast<float>(usualNoData(grid))) <= 0.01F) return;
-  endRunWithMessage(joined("ERROR - \"NODATA_value\" data does not match for grid ", first.name,
-                           " and ", grid.name));
+  failRun(joined("ERROR - \"NODATA_value\" data does not match for grid ", first.name, " and ",
+                 grid.name));
 }
 
 }  // namespace
@@ -42,9 +42,9 @@ Grid readGrid(const std::string& name, const ReadSteps& steps) {
 
 void refuseThirdInput(const std::vector<std::string>& inputFiles, std::string_view message) {
   if (inputFiles.size() == 3)
-    endRunWithMessage("ERROR - Three input grids found where two are used.",
-                      "        Name the output with \"-out\".");
-  if (inputFiles.size() > 3) endRunWithMessage(message);
+    failRun("ERROR - Three input grids found where two are used.",
+            "        Name the output with \"-out\".");
+  if (inputFiles.size() > 3) failRun(message);
 }
 
 void printMemory(const GridHeader& grid, std::string_view text) {
@@ -68,8 +68,7 @@ void check_grids_match(const GridHeader& a, const GridHeader& b) {
           strFromDouble);
   compare("cell size of input grids do not match. cell sizes = ", a.dx, b.dx, matchTolerance,
           strFromDouble);
-  if (!match)
-    endRunWithMessage("ERROR - dimensions of grids do not match (see above for details).");
+  if (!match) failRun("ERROR - dimensions of grids do not match (see above for details).");
 }
 
 }  // namespace vortan::cellmorph

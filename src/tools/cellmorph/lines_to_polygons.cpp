@@ -4,7 +4,7 @@
 #include <cmath>
 #include <optional>
 
-#include "common/gis/exits.h"
+#include "common/files/run.h"
 #include "common/gis/features.h"
 #include "common/text/numbers.h"
 #include "host/console.h"
@@ -127,7 +127,7 @@ void linesToPolygons(const Settings& settings) {
   for (std::int64_t count = 1; lines.next("L"); ++count) {
     const BreaklineValues values = readBreaklineValues(lines);
     printLine("\nPolyline ", strFromInt(count), " with ", lines.vertexCount(), " nodes...");
-    if (values.width < leastWidth) endRunWithMessage("ERROR - shape_width not defined");
+    if (values.width < leastWidth) failRun("ERROR - shape_width not defined");
     if (!normalAt(lines.points(), 0)) {
       printLine("WARNING - Line has no length and is skipped.");
       continue;

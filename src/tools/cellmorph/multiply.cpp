@@ -1,6 +1,6 @@
 // -multiply: the product of two grids.
 #include "common/files/paths.h"
-#include "common/gis/exits.h"
+#include "common/files/run.h"
 #include "common/text/text.h"
 #include "host/console.h"
 #include "tools/cellmorph/cells.h"
@@ -13,7 +13,7 @@ namespace vortan::cellmorph {
 void multiply(const Settings& settings) {
   printLine("\nProcessing multiply option.");
   const std::vector<std::string>& names = settings.inputFiles;
-  if (names.size() < 2) endRunWithMessage("ERROR - Multiply function requires two input grids.");
+  if (names.size() < 2) failRun("ERROR - Multiply function requires two input grids.");
   refuseThirdInput(names, "ERROR - More than three files specified with the mulitply option.");
   printLine("\nTwo input grids specified.");
   if (settings.outputIsThirdName)

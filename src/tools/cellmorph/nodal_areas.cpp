@@ -5,7 +5,7 @@
 
 #include "common/files/output_file.h"
 #include "common/files/registry.h"
-#include "common/gis/exits.h"
+#include "common/files/run.h"
 #include "common/gis/features.h"
 #include "common/gis/record.h"
 #include "common/text/numbers.h"
@@ -36,19 +36,19 @@ void requireInside(const GridHeader& grid, std::span<const Point> ring) {
   if (cells(left.x, grid.xll) < 1 || cells(bottom.y, grid.yll) < 1 ||
       cells(right.x, grid.xll) >= static_cast<double>(grid.columns) ||
       cells(top.y, grid.yll) >= static_cast<double>(grid.rows))
-    endRunWithMessage("ERROR - Region is outside of DEM.");
+    failRun("ERROR - Region is outside of DEM.");
 }
 
 std::vector<float> elevationsInside(const Grid& grid, std::span<const Point> ring) {
   constexpr std::size_t limit = 10'000'000;
   std::vector<float> values;
-  forEachCellInside(
-      grid, ring, Lattice::upperRightCorner, [&](std::int64_t row, std::int64_t column) {
-        if (values.size() == limit)
-          endRunWithMessage(joined("ERROR - Number of DEM values with polygon exceeds ",
-                                   strFromInt(static_cast<std::int64_t>(limit))));
-        values.push_back(grid.at(row, column));
-      });
+  forEachCellInside(grid, ring, Lattice::upperRightCorner,
+                    [&](std::int64_t row, std::int64_t column) {
+                      if (values.size() == limit)
+                        failRun(joined("ERROR - Number of DEM values with polygon exceeds ",
+                                       strFromInt(static_cast<std::int64_t>(limit))));
+                      values.push_back(grid.at(row, column));
+                    });
   return values;
 }
 
@@ -131,8 +131,7 @@ void nodalAreas(const Settings& settings) {
     }
     printLine("Found ", strFromInt(std::ssize(elevations)), " DEM values within region.");
     printLine("Elevations range from ", strFromReal(lowest), " to ", strFromReal(highest));
-    if (highest - lowest < 0.001f)
-      endRunWithMessage("ERROR - Maximum value less or equal to minimum value.");
+    if (highest - lowest < 0.001f) failRun("ERROR - Maximum value less or equal to minimum value.");
     const std::vector<float> levels = heights(lowest, highest);
     writeTable(region.file, levels, cellsBelow(levels, elevations), grid.dx);
   }

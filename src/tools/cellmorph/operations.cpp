@@ -1,6 +1,6 @@
 #include "tools/cellmorph/operations.h"
 
-#include "common/gis/exits.h"
+#include "common/files/run.h"
 #include "common/text/text.h"
 #include "grid/layers.h"
 #include "tools/cellmorph/options.h"
@@ -53,8 +53,8 @@ void runOperation(const Settings& settings) {
   for (const Entry& entry : entries) {
     if (!settings.asksFor(entry.operation)) continue;
     if (!entry.run)
-      endRunWithMessage(joined("ERROR - Option -", optionOf(entry.operation),
-                               " is not available in this version."));
+      failRun(joined("ERROR - Option -", optionOf(entry.operation),
+                     " is not available in this version."));
     if (entry.writesGrids) checkOutputFormat(settings);
     entry.run(settings);
     return gridCloseAll();

@@ -4,11 +4,10 @@
 #include <variant>
 
 #include "common/files/paths.h"
-#include "common/gis/exits.h"
+#include "common/files/run.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
-#include "tools/cellmorph/endings.h"
 
 namespace vortan::cellmorph {
 namespace {
@@ -63,14 +62,14 @@ void announce(Settings&, std::string_view word) { printLine("found -", strLower(
 
 void checkFreeboard(Settings& settings, std::string_view word) {
   printLine("\nCHECK - Free boarding specified, use IDW interporation.");
-  if (settings.freeboard < 0.0F) endRun("ERROR - Freeboard can not be less than 0.");
+  if (settings.freeboard < 0.0F) failRunAtOnce("ERROR - Freeboard can not be less than 0.");
   useIdw(settings, word);
 }
 
 void checkBufferDistance(Settings& settings, std::string_view word) {
   printLine("\nCHECK - Buffer distance specified, use IDW interporation.");
   if (!(*settings.bufferDistance > 0.001F))
-    endRun("ERROR - Buffer distance can not be less than or equal to 0.");
+    failRunAtOnce("ERROR - Buffer distance can not be less than or equal to 0.");
   useIdw(settings, word);
 }
 
@@ -82,8 +81,8 @@ constexpr std::size_t mostDriverOptions = 100;
 
 void checkDriverOptions(const std::vector<std::string>& entries, std::string_view kind) {
   if (entries.size() > mostDriverOptions)
-    endRunWithMessage(joined("ERROR - Reached limit of ", strFromInt(mostDriverOptions), " ", kind,
-                             " option arguments"));
+    failRun(joined("ERROR - Reached limit of ", strFromInt(mostDriverOptions), " ", kind,
+                   " option arguments"));
 }
 void checkCreationArgs(Settings& settings, std::string_view) {
   checkDriverOptions(settings.creationArgs, "creation");
@@ -104,7 +103,7 @@ void chooseStatistic(Settings& settings, std::string_view word) {
       settings.ranks.push_back(number);
       printLine("Adding Rank: ", strFromInt(number));
     } else {
-      endRunAfterPause(
+      failRun(
           joined("ERROR - Reading \"-statRank\" should be followed by \"All\" or "
                  "integer rank instead: \"",
                  rank, "\""));
@@ -123,7 +122,7 @@ void chooseStatistic(Settings& settings, std::string_view word) {
     settings.*statistic.chosen = true;
     return;
   }
-  endRunAfterPause(
+  failRun(
       joined("ERROR - Expecting  one of \"All\", \"Mean\", \"Median\", \"Min\", "
              "\"Max\", \"Frac\", \"Rank<>\". Found: \"-",
              word, "\""));
@@ -263,12 +262,12 @@ struct Store {
     for (const MissingValue& missing : missingValues) {
       if (missing.keyword != option.keyword) continue;
       const std::string argument = joined("\"-", word, "\"");
-      if (missing.line2.empty()) endRunAfterPause(joined(missing.text, argument));
-      endRunAfterPause(missing.text, joined(missing.line2, argument));
+      if (missing.line2.empty()) failRun(joined(missing.text, argument));
+      failRun(missing.text, joined(missing.line2, argument));
     }
   }
-  endRunWithMessage("ERROR - Reading row       0 of .asc file",
-                    joined("        The value of option \"-", word, "\" is no number."));
+  failRun("ERROR - Reading row       0 of .asc file",
+          joined("        The value of option \"-", word, "\" is no number."));
 }
 
 // The arguments, one after the other.
@@ -279,7 +278,7 @@ class ArgumentReader {
   bool atEnd() const { return position_ == arguments_.size(); }
   const std::string& take() { return arguments_[position_++]; }
   const std::string& takeValueOf(std::string_view word) {
-    if (atEnd()) endRunAfterPause(joined("ERROR - Option \"-", word, "\" needs a value after it."));
+    if (atEnd()) failRun(joined("ERROR - Option \"-", word, "\" needs a value after it."));
     return take();
   }
 
@@ -291,8 +290,7 @@ class ArgumentReader {
 void readOption(Settings& settings, ArgumentReader& arguments, const std::string& argument) {
   const std::string_view word = strTrimRight(optionWord(argument));
   const Option* option = findOption(word);
-  if (!option)
-    endRunAfterPause(joined("ERROR - Incorrect flag specified: \"", strTrim(argument), "\""));
+  if (!option) failRun(joined("ERROR - Incorrect flag specified: \"", strTrim(argument), "\""));
 
   const Effect& effect = option->effect;
   if (effect.operation != Operation::none) {
@@ -316,9 +314,9 @@ void checkOperationCount(const Settings& settings) {
   if (settings.asksFor(Operation::transform)) ++count;
   if (settings.asksFor(Operation::statistics)) ++count;
   if (settings.asksFor(Operation::cutOff) && settings.asksFor(Operation::count)) --count;
-  if (count == 0) endRunWithMessage("ERROR - No operational flag specified.");
+  if (count == 0) failRun("ERROR - No operational flag specified.");
   if (count > 1 && !(settings.asksFor(Operation::difference) && settings.change))
-    endRunAfterPause("ERROR - More than one operational flag specified.");
+    failRun("ERROR - More than one operational flag specified.");
 }
 
 // The third grid named for -dif, -cd and -multiply is the output: it need not exist.
@@ -328,15 +326,14 @@ void takeThirdNameAsOutput(Settings& settings) {
   const bool isWildcard =
       names == 1 && settings.inputNames.front().find_first_of("*?") != std::string::npos;
   if (isDifference && names == 1 && !isWildcard)
-    endRunAfterPause("ERROR - More than one file requried for -dif.");
+    failRun("ERROR - More than one file requried for -dif.");
   if (isDifference && names > 3)
-    endRunAfterPause("ERROR - More than three files specified for -dif option.");
+    failRun("ERROR - More than three files specified for -dif option.");
   const bool isCutOff = settings.asksFor(Operation::cutOff) && !settings.asksFor(Operation::count);
   const bool isProduct = settings.asksFor(Operation::multiply);
   if (names != 3 || !(isDifference || isCutOff || isProduct)) return;
   if (isProduct && !settings.outputName.empty())
-    endRunWithMessage(
-        "ERROR - Unable to use third grid for output as \"-out\" has been specified.");
+    failRun("ERROR - Unable to use third grid for output as \"-out\" has been specified.");
   if (isDifference) printLine("\nUsing 3rd filename for setting output filename");
   settings.outputName = settings.inputNames.back();
   settings.outputIsThirdName = true;
@@ -392,7 +389,7 @@ Settings readArguments(const Arguments& arguments) {
   const bool extremes =
       settings.asksFor(Operation::maximum) || settings.asksFor(Operation::minimum);
   if (settings.noSourceGrid && !extremes && !settings.asksFor(Operation::statistics))
-    endRunWithMessage(
+    failRun(
         "ERROR - The src switch is only used in combination with the min and max commands. "
         "Please check your batch syntax.");
   checkOperationCount(settings);

@@ -4,7 +4,7 @@
 
 #include "common/files/paths.h"
 #include "common/files/registry.h"
-#include "common/gis/exits.h"
+#include "common/files/run.h"
 #include "common/messages/messages.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -35,9 +35,8 @@ void checkOutputFormat(const Settings& settings, int usualFormat) {
   const int asked = formatAskedFor(settings);
   const GridFormat* format = gridFormat(asked > 0 ? asked : usualFormat);
   if (format && !format->openOutput)
-    endRunWithMessage(
-        joined("ERROR 0631 - ", format->extension(), " is not a supported GRID file format."),
-        "        Use -asc or -flt.");
+    failRun(joined("ERROR 0631 - ", format->extension(), " is not a supported GRID file format."),
+            "        Use -asc or -flt.");
 }
 
 void writeGrid(const Settings& settings, const std::string& name, int format,

@@ -4,7 +4,7 @@
 
 #include "common/files/paths.h"
 #include "common/files/registry.h"
-#include "common/gis/exits.h"
+#include "common/files/run.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "grid/compression.h"
@@ -26,7 +26,7 @@ std::string findFile(const std::string& name) {
 // "run_*.gpkg >> depth": the file is searched, the layer stays; "*" stands for the file's own name.
 std::vector<std::string> findInputs(std::string_view name) {
   const LayerReference reference = gridLayerReference(name);
-  if (!reference.error.empty()) endRunWithMessage(reference.error);
+  if (!reference.error.empty()) failRun(reference.error);
   const bool isOwnName = reference.layer.find('*') != std::string::npos;
   std::vector<std::string> inputs;
   for (const std::string& match : expandWildcards(reference.file)) {
@@ -133,14 +133,14 @@ void expandInputNames(Settings& settings) {
   for (const std::string& name : settings.inputNames) {
     printLine("\n", numberedFile("Input File", ++number, name));
     const std::vector<std::string> inputs = findInputs(name);
-    if (inputs.empty()) endRunWithMessage(joined("ERROR - No valid file found for input: ", name));
+    if (inputs.empty()) failRun(joined("ERROR - No valid file found for input: ", name));
     for (const std::string& input : inputs) {
       settings.inputFiles.push_back(input);
       printLine(numberedFile("   File", settings.inputFiles.size(), input));
     }
   }
   if (settings.inputFiles.empty() && !settings.asksFor(Operation::linesToPolygons))
-    endRunWithMessage("ERROR - No valid files found.");
+    failRun("ERROR - No valid files found.");
 }
 
 void readCreationArgs(Settings& settings) {

@@ -3,7 +3,7 @@
 #include <filesystem>
 
 #include "common/files/paths.h"
-#include "common/gis/exits.h"
+#include "common/files/run.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -22,8 +22,7 @@ void keepFile(const std::string& name) {
   fs::create_hard_link(name, kept, failure);
   if (failure) fs::copy_file(name, kept, failure);
   if (failure)
-    endRunWithMessage(
-        joined("ERROR - Unable to keep ", name, " as ", kept, ": ", failure.message()));
+    failRun(joined("ERROR - Unable to keep ", name, " as ", kept, ": ", failure.message()));
   printLine("\n", name, " exists already. It is kept as ", kept);
 }
 

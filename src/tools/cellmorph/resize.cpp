@@ -3,7 +3,7 @@
 #include <limits>
 
 #include "common/files/paths.h"
-#include "common/gis/exits.h"
+#include "common/files/run.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -79,9 +79,9 @@ void printSizes(double size, int factor, double newSize) {
 void resize(const Settings& settings) {
   printLine("\nResizing grid.");
   if (settings.inputFiles.size() > 1)
-    endRunWithMessage("ERROR - More than one grid file specified with the resize option.");
+    failRun("ERROR - More than one grid file specified with the resize option.");
   const int factor = settings.resizeFactor;
-  if (factor < 1) endRunWithMessage("ERROR - The factor of the resize option must be 1 or more.");
+  if (factor < 1) failRun("ERROR - The factor of the resize option must be 1 or more.");
 
   printLine("\nLoading grid data...");
   const std::string& name = settings.inputFiles.front();

@@ -2,6 +2,7 @@
 
 #include "common/files/registry.h"
 #include "common/text/numbers.h"
+#include "common/text/text.h"
 #include "grid/layers.h"
 #include "host/console.h"
 #include "tools/cellmorph/operations.h"
@@ -17,7 +18,7 @@ void run(const Arguments& arguments) {
   printLine("\nBuild: ", versionText, "\n");
   if (arguments.empty()) {
     print(usageText);
-    return ENTEX_PAUSE();
+    finishRun(false);
   }
 
   Settings settings = readArguments(arguments);
@@ -27,14 +28,13 @@ void run(const Arguments& arguments) {
   findProjection(settings);
   runOperation(settings);
 
-  printLine("\nFinished.");
+  const auto seconds = [](double time) { return strFromRealDp(static_cast<float>(time), 3); };
+  std::string lastWords = "\nFinished.";
   if (settings.timeit) {
-    printLine("Time reading GRIDs: ", strFromRealDp(static_cast<float>(runTimes().reading), 3),
-              " seconds");
-    printLine("Time writing GRIDs: ", strFromRealDp(static_cast<float>(runTimes().writing), 3),
-              " seconds");
+    lastWords += joined("\nTime reading GRIDs: ", seconds(runTimes().reading), " seconds",
+                        "\nTime writing GRIDs: ", seconds(runTimes().writing), " seconds");
   }
-  if (!settings.batch) ENTEX_PAUSE();
+  finishRun(settings.batch, lastWords);
 }
 
 }  // namespace vortan::cellmorph

@@ -2,9 +2,9 @@
 
 #include <cmath>
 
+#include "common/files/run.h"
 #include "common/geometry/angles.h"
 #include "common/geometry/measures.h"
-#include "common/gis/exits.h"
 #include "host/console.h"
 #include "tools/cellmorph/inputs.h"
 
@@ -19,8 +19,7 @@ Grid readInputGrid(const Settings& settings) {
 }
 
 void requireOneGrid(const Settings& settings) {
-  if (settings.inputFiles.size() > 1)
-    endRunWithMessage("ERROR - Only one input grid file supported.");
+  if (settings.inputFiles.size() > 1) failRun("ERROR - Only one input grid file supported.");
 }
 
 Point cellCentre(const GridHeader& grid, Cell cell) {

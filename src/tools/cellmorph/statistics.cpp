@@ -8,7 +8,7 @@
 #include <optional>
 
 #include "common/files/paths.h"
-#include "common/gis/exits.h"
+#include "common/files/run.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -50,8 +50,8 @@ void selectRanks(const Settings& settings, Selection& selection) {
   std::vector<int> once;
   for (const int rank : selection.ranks) {
     if (rank < 1 || rank > grids)
-      endRunWithMessage(joined("ERROR - Unable to process rank ", text(rank), " as only ",
-                               text(grids), " input grids."));
+      failRun(joined("ERROR - Unable to process rank ", text(rank), " as only ", text(grids),
+                     " input grids."));
     if (std::ranges::find(once, rank) == once.end()) once.push_back(rank);
   }
   selection.ranks = once;
@@ -190,7 +190,7 @@ void writeStatistic(const Settings& settings, GridOutputs& outputs, const Statis
 void statistics(const Settings& settings) {
   const std::size_t grids = settings.inputFiles.size();
   printLine("\nProcessing Grid Stats.");
-  if (grids < 2) endRunWithMessage("ERROR - Expecting more than 1 grid for \"-stat\" option..");
+  if (grids < 2) failRun("ERROR - Expecting more than 1 grid for \"-stat\" option..");
   printLine("Processing stats from ", text(static_cast<std::int64_t>(grids)), " grids.");
   Selection selection;
   selectRanks(settings, selection);

@@ -3,7 +3,7 @@
 #include <array>
 #include <cmath>
 
-#include "common/gis/exits.h"
+#include "common/files/run.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -130,7 +130,7 @@ void extendOutward(const GridStack& stack, float distance, Statistic& mean) {
 
 void checkMeanOptions(const Settings& settings) {
   if (settings.bufferDistance && !strIsBlank(settings.demGrid))
-    endRunWithMessage(
+    failRun(
         "ERROR - Buffer distance (-bd) and DEM grid (-dem) cannot be applied at the same time.");
 }
 

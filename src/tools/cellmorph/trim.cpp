@@ -2,7 +2,7 @@
 #include <algorithm>
 
 #include "common/files/paths.h"
-#include "common/gis/exits.h"
+#include "common/files/run.h"
 #include "common/gis/features.h"
 #include "common/gis/layer_names.h"
 #include "common/text/numbers.h"
@@ -65,8 +65,8 @@ Window clipped(const Window& window, const Grid& grid, const std::string& region
       std::max<std::int64_t>(window.firstRow, 0), std::min(window.lastRow, grid.rows - 1),
       std::max<std::int64_t>(window.firstColumn, 0), std::min(window.lastColumn, grid.columns - 1)};
   if (inner.firstRow > inner.lastRow || inner.firstColumn > inner.lastColumn)
-    endRunWithMessage(joined("ERROR - Entire region is outside of grid, region name: ", region),
-                      joined("    Grid Name: ", grid.name));
+    failRun(joined("ERROR - Entire region is outside of grid, region name: ", region),
+            joined("    Grid Name: ", grid.name));
   if (inner != window)
     printLine("\nWARNING - Part of region extends outside of grid, region name: ", region);
   return inner;

@@ -1,6 +1,6 @@
 #include "tools/drainlay/run.h"
 
-#include "common/gis/exits.h"
+#include "common/files/run.h"
 #include "host/console.h"
 #include "tools/drainlay/usage.h"
 
@@ -10,9 +10,9 @@ void run(const Arguments& arguments) {
   printBuildAndArguments(arguments);
   if (arguments.empty()) {
     print(usageText);
-    gisExits();
+    finishRun(false);
   }
-  endRunWithMessage("ERROR - The conversions of drainlay are not available in this version.");
+  failRun("ERROR - The conversions of drainlay are not available in this version.");
 }
 
 }  // namespace vortan::drainlay

@@ -1,6 +1,6 @@
 #include "tools/facetmill/run.h"
 
-#include "common/gis/exits.h"
+#include "common/files/run.h"
 #include "host/console.h"
 #include "tools/facetmill/usage.h"
 
@@ -11,9 +11,9 @@ void run(const Arguments& arguments) {
   printLine("\nfacetmill Build: ", versionText, "\n");
   if (arguments.empty()) {
     print(usageText);
-    return waitForEnter();
+    finishRun(false);
   }
-  endRunWithMessage("ERROR - The conversions of facetmill are not available in this version.");
+  failRun("ERROR - The conversions of facetmill are not available in this version.");
 }
 
 }  // namespace vortan::facetmill

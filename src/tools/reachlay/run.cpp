@@ -1,6 +1,6 @@
 #include "tools/reachlay/run.h"
 
-#include "common/gis/exits.h"
+#include "common/files/run.h"
 #include "host/console.h"
 #include "tools/reachlay/usage.h"
 
@@ -10,9 +10,9 @@ void run(const Arguments& arguments) {
   printBuildAndArguments(arguments);
   if (arguments.empty()) {
     printIndented(usageText);
-    gisExits();
+    finishRun(false);
   }
-  endRunWithMessage("ERROR - The conversions of reachlay are not available in this version.");
+  failRun("ERROR - The conversions of reachlay are not available in this version.");
 }
 
 }  // namespace vortan::reachlay

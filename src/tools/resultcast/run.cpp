@@ -1,6 +1,6 @@
 #include "tools/resultcast/run.h"
 
-#include "common/gis/exits.h"
+#include "common/files/run.h"
 #include "host/console.h"
 #include "tools/resultcast/usage.h"
 
@@ -12,9 +12,9 @@ void run(const Arguments& arguments) {
   printLine("Done.");
   if (arguments.empty()) {
     printIndented(usageText);
-    gisExits();
+    finishRun(false);
   }
-  endRunWithMessage("ERROR - The conversions of resultcast are not available in this version.");
+  failRun("ERROR - The conversions of resultcast are not available in this version.");
 }
 
 }  // namespace vortan::resultcast

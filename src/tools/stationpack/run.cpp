@@ -2,7 +2,7 @@
 
 #include <netcdf.h>
 
-#include "common/gis/exits.h"
+#include "common/files/run.h"
 #include "host/console.h"
 #include "tools/stationpack/usage.h"
 
@@ -13,10 +13,9 @@ void run(const Arguments& arguments) {
   printLine("Checking netcdf version: \n ", nc_inq_libvers());
   if (arguments.empty()) {
     print(usageText);
-    waitForEnter();
-    throw RunEnd{1};
+    finishRun(false);
   }
-  endRunWithMessage("ERROR - The conversions of stationpack are not available in this version.");
+  failRun("ERROR - The conversions of stationpack are not available in this version.");
 }
 
 }  // namespace vortan::stationpack

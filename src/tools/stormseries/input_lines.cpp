@@ -6,7 +6,7 @@
 #include <cmath>
 #include <mutex>
 
-#include "common/gis/exits.h"
+#include "common/files/run.h"
 #include "common/text/free_format.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -50,7 +50,7 @@ void InputLines::fail(std::int64_t number) {
   std::string message = "ERROR - Reading input file at line";
   appendFixed(message, number, 12);
   printLine(message);
-  gisExits();
+  failRun();
 }
 
 void LineBatch::add(std::string_view text) {

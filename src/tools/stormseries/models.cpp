@@ -2,7 +2,7 @@
 
 #include <limits>
 
-#include "common/gis/exits.h"
+#include "common/files/run.h"
 #include "common/text/text.h"
 
 namespace vortan::stormseries {
@@ -38,7 +38,7 @@ const Model& modelOf(InputModel id) { return models[static_cast<std::size_t>(id)
 void checkLimit(std::size_t found, std::string_view what) {
   constexpr std::size_t limit = 10000;
   if (found > limit && !what.empty())
-    endRunWithMessage(joined("ERROR - Exceeded maximum number of 10000 ", what, " allowed."));
+    failRun(joined("ERROR - Exceeded maximum number of 10000 ", what, " allowed."));
 }
 
 }  // namespace vortan::stormseries

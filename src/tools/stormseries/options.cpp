@@ -1,7 +1,7 @@
 #include "tools/stormseries/options.h"
 
 #include "common/files/paths.h"
-#include "common/gis/exits.h"
+#include "common/files/run.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -62,7 +62,7 @@ std::string_view readSwitch(std::string_view argument, SERIES_OPTIONS& options) 
     if (!strEqualNoCase(word.substr(0, entry.keyword.size()), entry.keyword)) continue;
     if (entry.apply(options, word.substr(entry.keyword.size()))) return entry.keyword;
     printLine("ERROR - Reading argument value: ", strTrim(argument));
-    gisExits();
+    failRun();
   }
   return {};
 }
@@ -106,12 +106,6 @@ bool combinationWorks(const SERIES_OPTIONS& options) {
   return works;
 }
 
-[[noreturn]] void showUsage(int status) {
-  print(usageText);
-  waitForEnter();
-  throw RunEnd{status};
-}
-
 }  // namespace
 
 SERIES_OPTIONS readOptions(const Arguments& arguments) {
@@ -127,9 +121,11 @@ SERIES_OPTIONS readOptions(const Arguments& arguments) {
       options.inputs.emplace_back(strTrim(argument));
     }
   }
-  if (!combinationWorks(options)) showUsage(1);
-  if (arguments.empty()) showUsage(0);
-  return options;
+  const bool works = combinationWorks(options);
+  if (works && !arguments.empty()) return options;
+  print(usageText);
+  if (!works) failRun();
+  finishRun(false);
 }
 
 }  // namespace vortan::stormseries

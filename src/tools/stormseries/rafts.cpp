@@ -6,7 +6,7 @@
 
 #include "common/files/paths.h"
 #include "common/files/registry.h"
-#include "common/gis/exits.h"
+#include "common/files/run.h"
 #include "common/text/free_format.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -50,9 +50,9 @@ std::vector<RaftsStorm> readRaftsStormInfo(InputLines& lines) {
 std::vector<std::string> readEventNames(const HydrologyFile& file, std::size_t storms) {
   const std::string& eventFile = file.options.eventFile;
   const auto mismatch = [&](std::string_view relation) {
-    endRunWithMessage(joined("ERROR - The ", strFromInt(static_cast<std::int64_t>(storms)),
-                             " events identified in ", file.name, " is ", relation,
-                             " than the number of events specified within ", eventFile));
+    failRun(joined("ERROR - The ", strFromInt(static_cast<std::int64_t>(storms)),
+                   " events identified in ", file.name, " is ", relation,
+                   " than the number of events specified within ", eventFile));
   };
   printLine("\nGetting event names from: ", eventFile);
   int unit = 0;
@@ -66,7 +66,7 @@ std::vector<std::string> readEventNames(const HydrologyFile& file, std::size_t s
     if (FreeFormatReader(line).nextFileName(name) != FreeValue::read) {
       printLine("ERROR - Reading argument value: ", file.options.inputs.back());
       printLine("        A line of ", eventFile, " holds no event name.");
-      gisExits();
+      failRun();
     }
     names.push_back(std::move(name));
   }
@@ -192,7 +192,7 @@ void readRaftsStorm(HydrologyFile& file, SERIES_STORE& store) {
   for (int read = 0; (!several || read < storm.subcatchments) && findNameLine(file.lines, line);
        ++read) {
     if (!several && isRaftsStormHeader(line, nextStorm))
-      endRunWithMessage("ERROR - Multiple RAFTS events detected; use -mr with an event-name file.");
+      failRun("ERROR - Multiple RAFTS events detected; use -mr with an event-name file.");
     store.series.push_back({std::string(strTrim(columns(line, 11, 100))), times, {}, {}});
     printLine("...Reading RAFTS Hydrograph: ", store.series.back().name, " (5g",
               strFromInt(static_cast<std::int64_t>(values.add(storm.increments))), " format)...");

@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "common/files/run.h"
-#include "common/gis/exits.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"

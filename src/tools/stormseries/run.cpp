@@ -5,7 +5,7 @@
 #include "common/files/output_file.h"
 #include "common/files/paths.h"
 #include "common/files/registry.h"
-#include "common/gis/exits.h"
+#include "common/files/run.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -65,7 +65,7 @@ StormOutputs nameOutputs(const HydrologyFile& file) {
   const bool isWbnm = options.inputModel == InputModel::wbnm;
   if (options.output == OutputFormat::ts2 && (isWbnm || options.multiEvent())) {
     printLine("   TS2 Output Format not supported for WBNM format or multiple event switch.");
-    gisExits();
+    failRun();
   }
   if (!isWbnm) return {nameOutput(file, "Total", ""), ""};
   return {nameOutput(file, "Total", "_tot"), nameOutput(file, "Local", "_loc")};
@@ -76,8 +76,7 @@ bool findStorms(HydrologyFile& file) {
   if (file.options.multiEvent()) {
     print("\nMultiple Duration Switch Enabled ");
     if (!file.model.findStorms)
-      endRunWithMessage(
-          "Multiple event reads are currently supported for RAFTS and WBNM ouputs only.");
+      failRun("Multiple event reads are currently supported for RAFTS and WBNM ouputs only.");
   }
   return !file.model.findStorms || file.model.findStorms(file);
 }
@@ -126,7 +125,7 @@ void convertStorms(Conversion& conversion, HydrologyFile& file) {
 void convertFile(Conversion& conversion, const std::string& name) {
   const SERIES_OPTIONS& options = conversion.options;
   if (options.multiRafts && findInputFile(options.eventFile).empty())
-    endRunWithMessage(joined("ERROR - File ", options.eventFile, " does not exist."));
+    failRun(joined("ERROR - File ", options.eventFile, " does not exist."));
   printLine("\nConverting to ", outputExtension(options), ": ", name);
   int unit = 0;
   InputLines lines;
@@ -157,17 +156,11 @@ std::vector<std::vector<std::string>> findInputs(Conversion& conversion) {
 }
 
 [[noreturn]] void endRun(const Conversion& conversion) {
-  const int status = conversion.failures.empty() ? 0 : 1;
-  if (status == 0) {
-    printLine("\n Finished.");
-  } else {
-    printLine("\nERROR - Not all inputs were converted:");
-    for (const Failure& failure : conversion.failures)
-      printLine("  ", failure.input, ": ", failure.reason);
-  }
-  if (conversion.options.batch) throw RunEnd{status};
-  entexRegistry().exitStatus = status;
-  gisExits();
+  if (conversion.failures.empty()) finishRun(conversion.options.batch, "\n Finished.");
+  printLine("\nERROR - Not all inputs were converted:");
+  for (const Failure& failure : conversion.failures)
+    printLine("  ", failure.input, ": ", failure.reason);
+  failRun();
 }
 
 }  // namespace

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "common/gis/exits.h"
+#include "common/files/run.h"
 #include "common/text/numbers.h"
 #include "host/console.h"
 
@@ -21,7 +21,7 @@ double stepOf(const std::vector<Series>& series) {
   if (series.front().values.size() < 2) {
     printLine(
         "ERROR - Cannot determine time increment as first time series has less than two values");
-    gisExits();
+    failRun();
   }
   for (const Series& one : series) {
     if (one.values.size() < 2) continue;
@@ -35,7 +35,7 @@ std::int64_t rowsBetween(double start, double end, double step) {
   constexpr double mostRows = 1e8;
   const double steps = step > 0 ? std::round((end - start) / step) : 0;
   if (!(steps < mostRows))
-    endRunWithMessage("ERROR - The times of the series are too far apart for a table.");
+    failRun("ERROR - The times of the series are too far apart for a table.");
   return static_cast<std::int64_t>(steps) + 1;
 }
 

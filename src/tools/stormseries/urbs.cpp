@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "common/files/run.h"
-#include "common/gis/exits.h"
 #include "common/text/calendar.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -36,7 +35,7 @@ int readCount(std::string_view line, std::string_view keyword) {
   int count = -1;
   if (begin == 0 || strReadInt(line.substr(begin), count)) return count;
   printLine("ERROR - Reading number of locations and/or values from URBS .q file.");
-  gisExits();
+  failRun();
 }
 
 struct Counts {
@@ -50,11 +49,11 @@ Counts readCounts(HydrologyFile& file) {
   if (!file.lines.find(line, [&](std::string_view text) {
         return strEqualNoCase(text.substr(0, key.size()), key);
       }))
-    endRunWithMessage(joined("ERROR - Could not find \"", key, "\" line"));
+    failRun(joined("ERROR - Could not find \"", key, "\" line"));
   const Counts counts = {readCount(line, "Locations"), readCount(line, "Values")};
   if (counts.locations <= 0 || counts.values <= 0) {
     printLine("ERROR - Could not read number of locations and/or values from URBS .q file.");
-    gisExits();
+    failRun();
   }
   printLine("\nNumber of Hydrographs: ", strFromInt(counts.locations));
   printLine("Number of Values:      ", strFromInt(counts.values));
@@ -73,7 +72,7 @@ std::vector<std::string> readNames(HydrologyFile& file, int count) {
   std::string_view line;
   if (!file.lines.find(
           line, [](std::string_view text) { return strContainsNoCase(text, "------------"); }))
-    endRunWithMessage("ERROR - Could not find \"---------------\" line above hydrograph locations");
+    failRun("ERROR - Could not find \"---------------\" line above hydrograph locations");
   const bool dates = file.options.dateTimes;
   const std::string nameLine(file.lines.require());
   const std::string_view labelLine = file.lines.require();
@@ -108,7 +107,7 @@ void findFirstRow(HydrologyFile& file) {
                !strContainsNoCase(text, "Dav") && !strContainsNoCase(text, "Urbanised");
       })) {
     printLine("ERROR - Failed to find any hydrograph data in URBS .q file");
-    gisExits();
+    failRun();
   }
   file.lines.stepBack();
 }
@@ -124,11 +123,11 @@ double readUrbsDate(std::string_view text) {
     const std::string_view digits = columns(text, field.column, field.width);
     if (!strIsBlank(digits) && readField(digits, field.value)) continue;
     printLine("ERROR - Reading argument value: ", text);
-    gisExits();
+    failRun();
   }
   if (date.year < 1900) {
     printLine("ERROR - Date outside expected range, earlier than 1900. Contact ", supportAddress);
-    gisExits();
+    failRun();
   }
   constexpr std::string_view months = "JanFebMarAprMayJunJulAugSepOctNovDec";
   const std::string_view month = columns(text, 5, 3);
@@ -137,7 +136,7 @@ double readUrbsDate(std::string_view text) {
       return hoursSince1900(date);
   }
   printLine("ERROR - Unable to extract month from URBS date:", text);
-  gisExits();
+  failRun();
 }
 
 // The date in the first columns of a row, in minutes after the first row's.

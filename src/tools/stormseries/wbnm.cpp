@@ -2,7 +2,7 @@
 // hydrographs and peaks of each storm begin and end.
 #include <algorithm>
 
-#include "common/gis/exits.h"
+#include "common/files/run.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -213,7 +213,7 @@ void readHydrograph(HydrologyFile& file, std::string_view marker, SERIES_STORE& 
   std::string_view line;
   while (nextInBlock(file.lines, line)) {
     if (++points > 10000)
-      endRunWithMessage("ERROR - Exceeded maximum number of 10000 points in a WBNM time-series.");
+      failRun("ERROR - Exceeded maximum number of 10000 points in a WBNM time-series.");
     flows.add(line);
   }
 }
@@ -239,7 +239,7 @@ bool findWbnmStorms(HydrologyFile& file) {
     return !marksEvents;
   }
   if (file.wbnmVersion == noMetaBlock)
-    endRunWithMessage(joined("ERROR finding #####START_META_FILE in file: ", file.name, " ."));
+    failRun(joined("ERROR finding #####START_META_FILE in file: ", file.name, " ."));
   printLine("WBNM out file version: ", strFromInt(file.wbnmVersion));
   file.eventNames.clear();
   int count;
@@ -248,7 +248,7 @@ bool findWbnmStorms(HydrologyFile& file) {
     count = static_cast<int>(file.eventNames.size());
   } else {
     count = wnbncount(file.lines);
-    if (count == -1) endRunWithMessage(joined("Issue with Storm Block in file: ", file.name, " ."));
+    if (count == -1) failRun(joined("Issue with Storm Block in file: ", file.name, " ."));
   }
   printLine("\nA total of ", strFromInt(count), " storms were identified in the storm block.");
   if (marksEvents) {
@@ -257,7 +257,7 @@ bool findWbnmStorms(HydrologyFile& file) {
     for (const std::string& name : file.eventNames) printLine(name);
     file.logLine("Finished collecting event names");
   } else if (!collectEventNamesOld(file.lines, file.eventNames, count)) {
-    endRunWithMessage(joined("Issue with populating event names within: ", file.name, " ."));
+    failRun(joined("Issue with populating event names within: ", file.name, " ."));
   }
   printLine(" Multiple event names were read successfully:");
   if (!marksEvents)

@@ -1,5 +1,5 @@
 // The flows of an XP/SWMM interface file as series.
-#include "common/gis/exits.h"
+#include "common/files/run.h"
 #include "host/console.h"
 #include "tools/stormseries/interface_file.h"
 #include "tools/stormseries/models.h"
@@ -11,7 +11,7 @@ void readXpInterface(HydrologyFile& file, SERIES_STORE& store) {
   InterfaceFile results = readInterfaceFile(file.name);
   printLine("...Finished Extracting Data");
   checkLimit(results.locationIds.size(), file.model.seriesLimit);
-  if (results.times.empty()) endRunWithMessage("ERROR - Reading XP interface file.");
+  if (results.times.empty()) failRun("ERROR - Reading XP interface file.");
   for (double& time : results.times) time /= 60;  // seconds to minutes
   const auto times = std::make_shared<Times>(std::move(results.times));
   for (std::size_t i = 0; i < results.locationIds.size(); ++i)

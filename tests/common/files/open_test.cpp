@@ -158,7 +158,7 @@ TEST(Open, RefusesAnOutputWhosePathIsTooLong) {
   while (deep.size() < 4096) deep += "folder/";
   for (const std::string& name : {deep + "a.csv", std::string(256, 'a')}) {
     const ProgramResult run = session(folder, writing(name), "\n");
-    EXPECT_TRUE(run.printed("\nError opening file: " + name + "\nERROR 0624 - ")) << run.output;
+    EXPECT_TRUE(run.printed("\nError opening file: " + name + "\n\nERROR 0624 - ")) << run.output;
     EXPECT_EQ(run.status, 1);
   }
   EXPECT_TRUE(folder.names().empty());

@@ -7,7 +7,6 @@
 
 #include "common/files/registry.h"
 #include "common/files/session.h"
-#include "common/gis/exits.h"
 
 namespace vortan::test {
 
@@ -30,13 +29,9 @@ TEST(Run, EndsWithItsStatusAndItsFiles) {
     std::string_view file;
   } cases[] = {
       {"main routine returns", [] {}, 0, "", "new\n"},
-      {"fatal end", gisExits, 1, "\n\nPress Enter to Close\n", "old\n"},
-      {"normal end",
-       [] {
-         entexRegistry().exitStatus = 0;
-         ENTEX_EXITS();
-       },
-       0, "\n\nPress Enter to Close\n", "new\n"},
+      {"fatal end", [] { failRun(); }, 1, "\n\nPress Enter to Close\n", "old\n"},
+      {"normal end", [] { finishRun(false, "\nFinished."); }, 0,
+       "\n\nFinished.\n\nPress Enter to Close\n", "new\n"},
       {"status of the caller", [] { ENTEX_EXIT_WITH_CODE(3); }, 3, "Press Enter to Close", "old\n"},
       {"stored status ignored",
        [] {
@@ -47,7 +42,7 @@ TEST(Run, EndsWithItsStatusAndItsFiles) {
       {"no prompt",
        [] {
          entexRegistry().exitPrompt = false;
-         gisExits();
+         failRun();
        },
        1, "\n\nPROCESS EXITING WITHOUT PROMPT\n\n", "old\n"},
       {"nobody there",
@@ -59,7 +54,7 @@ TEST(Run, EndsWithItsStatusAndItsFiles) {
       {"pause at the end of input", ENTEX_PAUSE, 0, "\nPress Enter to Continue\n", "new\n"},
       {"memory", [] { throw std::bad_alloc(); }, 1,
        "ERROR - Could not allocate enough memory (RAM)", "old\n"},
-      {"internal error", [] { endRunWithInternalError("x"); }, 1,
+      {"internal error", [] { shouldNotBeHere("x"); }, 1,
        "\nShould not be here [x] - please contact ", "old\n"},
   };
   for (const auto& c : cases) {
@@ -80,7 +75,7 @@ TEST(Run, KeepsTheLogOfARunThatFailed) {
   const TemporaryFolder folder;
   const ProgramResult run = session(folder, [] {
     startWriting("run.log");
-    gisExits();
+    failRun();
   });
   EXPECT_EQ(run.status, 1);
   EXPECT_EQ(folder.read("run.log"), "new\n");

@@ -7,7 +7,6 @@
 #include "common/files/run.h"
 #include "common/files/session.h"
 #include "common/gis/csv.h"
-#include "common/gis/exits.h"
 #include "common/gis/formats.h"
 #include "common/gis/record.h"
 #include "support/layers.h"
@@ -171,7 +170,7 @@ TEST(GisLayer, FailedRunsLeaveEarlierOutputsAlone) {
   const ProgramResult result = session(folder, [] {
     start();
     writeHeader(gisOpenLayer("a.shp", GisMode::output, "P"));
-    gisExits();
+    failRun();
   });
   EXPECT_EQ(result.status, 1);
   EXPECT_EQ(folder.names(), std::vector<std::string>{"a_P.shp"});
@@ -226,6 +225,7 @@ TEST(GisLayer, SurvivesDamagedFiles) {
           try {
             readAll(row.layer);
           } catch (const RunEnd&) {
+            gisCloseAllLayers();
           }
         };
         for (std::size_t i = 0; i < whole.size(); i += 3) {

@@ -16,15 +16,17 @@ namespace {
 // What an action shows on the console when it ends the run; "" when it doesn't end it.
 template <typename Action>
 std::string fatalText(const Action& action) {
-  ENTEX_INSTALL_EXIT_FLAG();
   testing::internal::CaptureStdout();
   testing::internal::CaptureStderr();
-  action();
+  bool ended = false;
+  try {
+    action();
+  } catch (const RunEnd&) {
+    ended = true;
+  }
   consoleFlush();
   testing::internal::GetCapturedStderr();
   const std::string text = testing::internal::GetCapturedStdout();
-  const bool ended = exitRequested();
-  ENTEX_INSTALL_EXIT_ROUTINE(nullptr);
   return ended ? text : "";
 }
 
