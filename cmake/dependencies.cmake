@@ -3,6 +3,9 @@
 find_package(SQLite3 REQUIRED)
 find_package(netCDF REQUIRED)
 find_package(OpenMP REQUIRED COMPONENTS CXX)
+find_package(ZLIB REQUIRED)
+find_package(PkgConfig REQUIRED)
+pkg_check_modules(libdeflate REQUIRED IMPORTED_TARGET libdeflate)
 find_path(EXPRTK_INCLUDE_DIR exprtk.hpp
   PATH_SUFFIXES mrpt/expr/include/mrpt/3rdparty REQUIRED)
 if(BUILD_TESTING)

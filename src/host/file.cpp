@@ -71,6 +71,19 @@ std::int64_t File::read(void* bytes, std::size_t count) {
   return got;
 }
 
+bool File::readAt(std::int64_t position, void* bytes, std::size_t count) const {
+  char* next = static_cast<char*>(bytes);
+  while (count > 0) {
+    const ssize_t got = pread(descriptor_, next, count, position);
+    if (got < 0 && errno == EINTR) continue;
+    if (got <= 0) return false;
+    next += got;
+    position += got;
+    count -= static_cast<std::size_t>(got);
+  }
+  return true;
+}
+
 bool File::write(const void* bytes, std::size_t count) {
   const char* next = static_cast<const char*>(bytes);
   while (count > 0) {

@@ -26,6 +26,8 @@ class File {
 
   // Up to `count` bytes; 0 at the end of the file, -1 on failure.
   std::int64_t read(void* bytes, std::size_t count);
+  // Exactly so many from there; false when they aren't all there. For several threads at once.
+  bool readAt(std::int64_t position, void* bytes, std::size_t count) const;
   bool write(const void* bytes, std::size_t count);
   bool writeAt(std::int64_t position, const void* bytes, std::size_t count);
   bool moveTo(std::int64_t position);

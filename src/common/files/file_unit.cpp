@@ -214,6 +214,10 @@ std::size_t FileUnit::read(void* bytes, std::size_t count) {
   return count - missing;
 }
 
+bool FileUnit::readAt(std::int64_t position, void* bytes, std::size_t count) const {
+  return state_->file.readAt(position, bytes, count);
+}
+
 std::int64_t FileUnit::size() {
   return state_->writing ? std::max(state_->file.size(), position()) : state_->file.size();
 }

@@ -39,6 +39,9 @@ class FileUnit {
   bool atEnd();     // nothing is left to read
   // Up to `count` bytes; the result is how many there were.
   std::size_t read(void* bytes, std::size_t count);
+  // Exactly so many bytes of an input; false when they aren't all there. The position doesn't
+  // matter and stays, so several threads may do this at once.
+  bool readAt(std::int64_t position, void* bytes, std::size_t count) const;
 
   std::int64_t size();
   std::int64_t position() const;

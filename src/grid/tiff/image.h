@@ -1,0 +1,75 @@
+// A band of 32-bit real numbers in a TIFF file: rows from the north, some of them to a strip, each
+// strip packed by itself. Cells stand as in a Grid: the southern row first.
+//
+// A whole image in memory, such as a tile:
+//   const std::vector<std::byte> bytes = tifWriteImage(256, 256, cells, {.compression = tiffLzw});
+//   const TiffSource source(bytes);
+//   tifReadData_real4(source, tifReadHeader(source), cells);
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "common/files/file_unit.h"
+#include "common/text/bytes.h"
+#include "grid/tiff/codecs.h"
+#include "grid/tiff/directory.h"
+
+namespace vortan {
+
+struct TiffPacking {
+  int compression = tiffDeflate;  // tiffPlain, tiffLzw or tiffDeflate
+  int predictor = 2;              // 1: none; 2: each value less its western neighbour. Packed only
+  int level = -1;                 // of Deflate, 0 or 1 to 9; -1: the usual one
+};
+
+// ---- Reading
+
+// Gives the rows of a band from north to south.
+class TiffBand {
+ public:
+  // Throws TiffError when the strips can't be what the directory says.
+  TiffBand(const TiffSource& source, const TIF_HEADER_TYPE& header);
+
+  std::int64_t rows() const { return rows_; }
+  std::int64_t columns() const { return columns_; }
+  // The next rows, as many as there is room for; strips that the file leaves out hold NaN.
+  // Throws TiffError when a strip is damaged.
+  void readRows(std::span<float> cells);
+
+ private:
+  struct Strip {
+    std::int64_t offset, size;
+  };
+  class Unpacker;
+
+  TiffSource source_;
+  ByteOrder order_;
+  int compression_;
+  bool hasDifferences_;
+  std::int64_t rows_, columns_, rowsPerStrip_;
+  std::vector<Strip> strips_;
+  std::int64_t nextRow_ = 0;
+  std::vector<std::uint32_t> begun_;  // the values of the next row's strip, unless it is the first
+};
+
+// All rows of an image.
+void tifReadData_real4(const TiffSource& source, const TIF_HEADER_TYPE& header,
+                       std::span<float> cells);
+
+// ---- Writing
+
+// The entries that describe the image, 256 to 339. Its places in the file are still to be filled
+// in.
+TIF_HEADER_TYPE tifImageHeader(std::int64_t rows, std::int64_t columns, std::int64_t rowsPerStrip,
+                               const TiffPacking& packing);
+// Writes the whole file: header, directory, strips.
+void tifWriteData_real4(FileUnit& file, TIF_HEADER_TYPE header, std::span<const float> cells,
+                        int level = -1);
+// The same in memory, as one strip.
+std::vector<std::byte> tifWriteImage(std::int64_t rows, std::int64_t columns,
+                                     std::span<const float> cells, const TiffPacking& packing);
+
+}  // namespace vortan
