@@ -51,6 +51,13 @@ Cell cellWithNearestCorner(const GridHeader& grid, double x, double y) {
   return {std::llround((y - grid.yll) / grid.dx) - 1, std::llround((x - grid.xll) / grid.dx) - 1};
 }
 
+Cell cellWithNearestCornerBelow(const GridHeader& grid, double x, double y) {
+  const auto index = [&](double offset) {
+    return static_cast<std::int64_t>(std::ceil(offset / grid.dx - 0.5)) - 1;
+  };
+  return {index(y - grid.yll), index(x - grid.xll)};
+}
+
 bool holdsCell(const GridHeader& grid, Cell cell) {
   return cell.row >= 0 && cell.row < grid.rows && cell.column >= 0 && cell.column < grid.columns;
 }

@@ -82,8 +82,8 @@ void settleNoData(Grid& grid, double noData);
 // Makes noValue of the cells that hold a file's no-data value.
 void clearNoData(std::span<float> cells, double noData);
 
-// Which cell belongs to a point? Two rules are in use. Both may give a cell outside the grid, which
-// holdsCell tells; only dx is used, as cells are square.
+// Which cell belongs to a point? Three rules are in use. All may give a cell outside the grid,
+// which holdsCell tells; only dx is used, as cells are square.
 struct Cell {
   std::int64_t row;
   std::int64_t column;
@@ -92,6 +92,8 @@ struct Cell {
 Cell cellAround(const GridHeader& grid, double x, double y);
 // The cell whose north-east corner is nearest to the point, halves going away from zero.
 Cell cellWithNearestCorner(const GridHeader& grid, double x, double y);
+// The same, but from half way between two corners the point goes to the lower one.
+Cell cellWithNearestCornerBelow(const GridHeader& grid, double x, double y);
 bool holdsCell(const GridHeader& grid, Cell cell);
 
 }  // namespace vortan

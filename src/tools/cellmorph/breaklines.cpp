@@ -1,8 +1,8 @@
 // -brkline: gives elevations from a grid to the vertices of breaklines.
-#include <cmath>
 #include <optional>
 
 #include "common/files/run.h"
+#include "common/geometry/lines.h"
 #include "common/gis/features.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -52,7 +52,11 @@ class ElevationFinder {
  public:
   ElevationFinder(const Grid& grid, const BreaklineValues& values, std::span<const Point> line,
                   FeatureWriter* check)
-      : grid_(grid), values_(values), line_(line), check_(check) {}
+      : grid_(grid),
+        values_(values),
+        line_(line),
+        neighbours_(neighboursAlong(line)),
+        check_(check) {}
 
   float at(std::size_t vertex) const {
     const float dx = static_cast<float>(grid_.dx);
@@ -81,16 +85,12 @@ class ElevationFinder {
   const Grid& grid_;
   const BreaklineValues& values_;
   std::span<const Point> line_;
+  std::vector<Neighbours> neighbours_;
   FeatureWriter* check_;
 };
 
-// Half way between two nodes it is still the lower one, unlike in cellWithNearestCorner.
 float ElevationFinder::atNearestNode(Point p) const {
-  const auto index = [&](double offset) {
-    const bool next = std::fmod(offset, grid_.dx) > 0.5 * grid_.dx;
-    return static_cast<std::int64_t>(offset / grid_.dx) + next - 1;
-  };
-  const Cell cell{index(p.y - grid_.yll), index(p.x - grid_.xll)};
+  const Cell cell = cellWithNearestCornerBelow(grid_, p.x, p.y);
   return holdsCell(grid_, cell) ? grid_.at(cell.row, cell.column) : warnOutside();
 }
 
@@ -109,13 +109,13 @@ float ElevationFinder::fromTransect(std::size_t vertex) const {
   if (isDuplicateVertex(line_, vertex))
     warnAndPause(
         "WARNING - Duplicate Vertices along line.  This may cause issues with determining angles.");
-  const Transect across(line_[vertex], crossDirectionAt(line_, vertex), grid_);
-  const int reach = static_cast<int>(0.5f * values_.width / static_cast<float>(grid_.dx) + 1);
+  const Transect across(line_[vertex], neighbours_[vertex].direction(), grid_);
+  const std::int64_t reach = samplesTo(0.5f * values_.width, grid_);
   if (check_)
     check_->writeLine(across.at(-reach), across.at(reach),
                       {{outside, 9, 3}, {-99, 8}, values_.options});
   Choice choice(values_.options);
-  forEachSample(grid_, across, -reach, reach,
+  forEachSample(grid_, across, {-reach, reach},
                 [&](float value, Cell cell, Point) { choice.add(value, cell); });
   markCell(choice);
   return choice.value(grid_.noDataValue());
@@ -164,7 +164,7 @@ void breaklineElevations(const Settings& settings) {
     const BreaklineValues values = readBreaklineValues(lines);
     printLine("\nPolyline ", strFromInt(count), " with ", lines.vertexCount(), " nodes...");
     printLine("Inserting vertices along line.");
-    const std::vector<Point> line = insertVertices(lines.points(), values.dz);
+    const std::vector<Point> line = withVerticesInserted(lines.points(), values.dz, count);
     printLine("   Done.");
     printLine("Extracting elevations ...\n");
     const ElevationFinder elevation(grid, values, line, check ? &*check : nullptr);

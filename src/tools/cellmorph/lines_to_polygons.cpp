@@ -2,9 +2,12 @@
 // their vertices.
 #include <algorithm>
 #include <cmath>
-#include <optional>
+#include <utility>
 
 #include "common/files/run.h"
+#include "common/geometry/lines.h"
+#include "common/geometry/measures.h"
+#include "common/geometry/segments.h"
 #include "common/gis/features.h"
 #include "common/text/numbers.h"
 #include "host/console.h"
@@ -24,6 +27,8 @@ class ElevationPoints {
     Point position;
     float z, width;
     std::size_t order;  // in the layer
+
+    std::pair<double, double> stripAndY() const { return {stripOf(position.x), position.y}; }
   };
 
   explicit ElevationPoints(FeatureReader& layer);
@@ -32,7 +37,10 @@ class ElevationPoints {
   const Entry* at(Point place) const;
 
  private:
-  std::vector<Entry> entries_;  // sorted by x
+  // The plane is cut into strips along y, 1 m wide.
+  static double stripOf(double x) { return std::floor(x); }
+
+  std::vector<Entry> entries_;  // strip by strip, each sorted by y
 };
 
 ElevationPoints::ElevationPoints(FeatureReader& layer) {
@@ -40,45 +48,38 @@ ElevationPoints::ElevationPoints(FeatureReader& layer) {
     const BreaklineValues values = readBreaklineValues(layer);
     entries_.push_back({layer.points()[0], values.z, values.width, entries_.size()});
   }
-  std::ranges::sort(entries_, {}, [](const Entry& e) { return e.position.x; });
+  std::ranges::sort(entries_, {}, &Entry::stripAndY);
 }
 
 const ElevationPoints::Entry* ElevationPoints::at(Point place) const {
   constexpr double tolerance = 0.01f;
   const Entry* found = nullptr;
-  const auto x = [](const Entry& e) { return e.position.x; };
-  for (auto entry = std::ranges::lower_bound(entries_, place.x - 2 * tolerance, {}, x);
-       entry != entries_.end() && entry->position.x < place.x + 2 * tolerance; ++entry)
-    if (std::abs(entry->position.x - place.x) < tolerance &&
-        std::abs(entry->position.y - place.y) < tolerance &&
-        (!found || entry->order < found->order))
-      found = &*entry;
+  const double last = stripOf(place.x + tolerance);
+  for (double strip = stripOf(place.x - tolerance); strip <= last; ++strip) {
+    const std::pair from{strip, place.y - tolerance}, to{strip, place.y + tolerance};
+    for (auto entry = std::ranges::lower_bound(entries_, from, {}, &Entry::stripAndY);
+         entry != entries_.end() && entry->stripAndY() < to; ++entry)
+      if (points_coincide(entry->position, place, tolerance) &&
+          (!found || entry->order < found->order))
+        found = &*entry;
+  }
   return found;
 }
 
-// The direction from one vertex to the next one that lies elsewhere, as a unit vector.
-std::optional<Point> directionFrom(std::span<const Point> line, std::size_t vertex, int step) {
-  const Point from = line[vertex];
-  for (std::size_t i = vertex; i < line.size(); i += static_cast<std::size_t>(step)) {
-    const double dx = line[i].x - from.x, dy = line[i].y - from.y;
-    if (const double length = std::hypot(dx, dy); length > 0)
-      return Point{dx / length, dy / length};
-  }
-  return std::nullopt;
+// From one point to another; {0, 0} when they are one place.
+Point unitVector(Point from, Point to) {
+  if (point_distance(from, to) == 0) return {};
+  const double length = std::hypot(to.x - from.x, to.y - from.y);
+  return {(to.x - from.x) / length, (to.y - from.y) / length};
 }
 
 // Points to the left of the line, half way between its directions before and after the vertex.
-// Nothing when all vertices are one place.
-std::optional<Point> normalAt(std::span<const Point> line, std::size_t vertex) {
-  const auto next = directionFrom(line, vertex, 1);
-  const auto previous = directionFrom(line, vertex, -1);
-  if (!next && !previous) return std::nullopt;
-  const Point after = next ? *next : Point{-previous->x, -previous->y};
-  const Point before = previous ? Point{-previous->x, -previous->y} : after;
-  const Point sum{before.x + after.x, before.y + after.y};
-  const double length = std::hypot(sum.x, sum.y);
-  if (length < 1e-9) return Point{-before.y, before.x};  // the line turns back on itself
-  return Point{-sum.y / length, sum.x / length};
+Point normalAt(Point vertex, const Neighbours& neighbours) {
+  const Point before = unitVector(neighbours.before, vertex);
+  const Point after = unitVector(vertex, neighbours.after);
+  Point along = unitVector({}, {before.x + after.x, before.y + after.y});
+  if (along == Point{}) along = before;  // the line turns back on itself
+  return {-along.y, along.x};
 }
 
 struct Strip {
@@ -89,6 +90,7 @@ struct Strip {
 
 Strip stripAlong(std::span<const Point> line, float width, const ElevationPoints& points) {
   const std::size_t n = line.size();
+  const std::vector<Neighbours> neighbours = neighboursAlong(line);
   Strip strip{std::vector<Point>(2 * n + 1), std::vector<float>(2 * n + 1, Strip::none)};
   for (std::size_t i = 0; i < n; ++i) {
     const std::size_t opposite = 2 * n - 1 - i;
@@ -96,7 +98,7 @@ Strip stripAlong(std::span<const Point> line, float width, const ElevationPoints
       strip.z[i] = strip.z[opposite] = point->z;
       if (point->width > leastWidth) width = point->width;  // from here on
     }
-    const Point normal = *normalAt(line, i);
+    const Point normal = normalAt(line[i], neighbours[i]);
     const double half = 0.5 * width;
     strip.ring[i] = {line[i].x + half * normal.x, line[i].y + half * normal.y};
     strip.ring[opposite] = {line[i].x - half * normal.x, line[i].y - half * normal.y};
@@ -128,7 +130,7 @@ void linesToPolygons(const Settings& settings) {
     const BreaklineValues values = readBreaklineValues(lines);
     printLine("\nPolyline ", strFromInt(count), " with ", lines.vertexCount(), " nodes...");
     if (values.width < leastWidth) failRun("ERROR - shape_width not defined");
-    if (!normalAt(lines.points(), 0)) {
+    if (chainagesAlong(lines.points()).back() == 0) {
       printLine("WARNING - Line has no length and is skipped.");
       continue;
     }

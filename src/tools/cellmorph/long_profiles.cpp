@@ -4,6 +4,7 @@
 
 #include "common/files/output_file.h"
 #include "common/files/registry.h"
+#include "common/geometry/lines.h"
 #include "common/geometry/measures.h"
 #include "common/gis/features.h"
 #include "common/gis/layer_names.h"
@@ -29,15 +30,15 @@ struct ProfilePoint {
 };
 
 struct Reach {
-  int invert, bank;  // samples on each side of the line
+  std::int64_t invert, bank;  // samples on each side of the line
 };
 
 // The first of equal values is kept.
 template <typename Better>
-Sample bestSample(const Grid& grid, const Transect& across, int first, int last, float start,
+Sample bestSample(const Grid& grid, const Transect& across, Samples samples, float start,
                   Better better) {
   Sample best{start, {}};
-  forEachSample(grid, across, first, last, [&](float value, Cell cell, Point position) {
+  forEachSample(grid, across, samples, [&](float value, Cell cell, Point position) {
     if (better(value, best.value)) best = {value, position, cell};
   });
   return best;
@@ -45,26 +46,23 @@ Sample bestSample(const Grid& grid, const Transect& across, int first, int last,
 
 ProfilePoint profilePoint(const Grid& grid, const Transect& across, Reach reach, float chainage) {
   ProfilePoint p{chainage,
-                 bestSample(grid, across, -reach.invert, reach.invert, 99999, std::less<>{}),
-                 bestSample(grid, across, 0, reach.bank, -99999, std::greater<>{}),
-                 bestSample(grid, across, -reach.bank, 0, -99999, std::greater<>{})};
+                 bestSample(grid, across, {-reach.invert, reach.invert}, 99999, std::less<>{}),
+                 bestSample(grid, across, {0, reach.bank}, -99999, std::greater<>{}),
+                 bestSample(grid, across, {-reach.bank, 0}, -99999, std::greater<>{})};
   if (p.invert.position) p.invert.position = cellCentre(grid, p.invert.cell);
   return p;
 }
 
-std::vector<float> chainages(std::span<const Point> line, std::string_view name) {
-  std::vector<float> result(line.size());
+void warnOfDuplicates(std::span<const Point> line, const std::vector<float>& chainages,
+                      std::string_view name) {
   for (std::size_t v = 1; v < line.size(); ++v) {
-    const float length = point_distance(line[v - 1], line[v]);
-    result[v] = result[v - 1] + length;
     if (!isDuplicateVertex(line, v)) continue;
     printLine(
         "\nWARNING - Duplicate Vertices along line.  This may cause issues with determining "
         "angles.");
-    printLine("  Profile: ", name, " Chainage: ", strFromReal(result[v - 1]),
-              " Calculated Distance: ", strFromReal(length));
+    printLine("  Profile: ", name, " Chainage: ", strFromReal(chainages[v - 1]),
+              " Calculated Distance: ", strFromReal(point_distance(line[v - 1], line[v])));
   }
-  return result;
 }
 
 // ---- The check layer
@@ -76,7 +74,7 @@ GisRecord checkRecord(float elevation, std::string_view type, std::string_view n
 
 void writeTransects(FeatureWriter& check, const Transect& across, Reach reach,
                     std::string_view name, float chainage) {
-  const auto write = [&](int first, int last, std::string_view type) {
+  const auto write = [&](std::int64_t first, std::int64_t last, std::string_view type) {
     check.writeLine(across.at(first), across.at(last), checkRecord(99999, type, name, chainage));
   };
   write(-reach.invert, reach.invert, "Invert");
@@ -152,21 +150,21 @@ void longProfiles(const Settings& settings) {
                                         {"Chainage", GisFieldType::real}});
   const std::string stem = profileStem(settings);
   const Grid grid = readInputGrid(settings);
-  const auto dx = static_cast<float>(grid.dx);
-  const Reach reach{static_cast<int>(0.5f * settings.cpsd / dx + 1),
-                    static_cast<int>(settings.cpsd / dx + 1)};
+  const Reach reach{samplesTo(0.5f * settings.cpsd, grid), samplesTo(settings.cpsd, grid)};
 
   printLine("\nSearching for Lines and Polylines...");
   for (std::int64_t count = 1; lines.next("L"); ++count) {
     const std::string name = lines.text(0);
     printLine("\nPolyline ", strFromInt(count), " with ", lines.vertexCount(), " nodes...");
     printLine("\nInserting vertices...");
-    const std::vector<Point> line = insertVertices(lines.points(), settings.lpmd);
+    const std::vector<Point> line = withVerticesInserted(lines.points(), settings.lpmd, count);
     printLine("   Done.");
     printLine("\nAllocate memory for processing of LP line: ", name);
     printLine("   Done.");
     printLine("\nPre process line information...");
-    const std::vector<float> chainage = chainages(line, name);
+    const std::vector<float> chainages = chainagesAlong(line);
+    const std::vector<Neighbours> neighbours = neighboursAlong(line);
+    warnOfDuplicates(line, chainages, name);
     printLine("   Done.");
 
     printLine("\nExtracting elevations...");
@@ -174,9 +172,9 @@ void longProfiles(const Settings& settings) {
     std::vector<ProfilePoint> profile;
     profile.reserve(line.size());
     for (std::size_t v = 0; v < line.size(); ++v) {
-      const Transect across(line[v], crossDirectionAt(line, v), grid);
-      if (check) writeTransects(*check, across, reach, name, chainage[v]);
-      profile.push_back(profilePoint(grid, across, reach, chainage[v]));
+      const Transect across(line[v], neighbours[v].direction(), grid);
+      if (check) writeTransects(*check, across, reach, name, chainages[v]);
+      profile.push_back(profilePoint(grid, across, reach, chainages[v]));
     }
     writeProfile(joined(stem, "_", asFileName(name), ".csv"), profile);
     if (check) writeSamples(*check, profile, name);

@@ -1,10 +1,13 @@
 #include "tools/cellmorph/sampling.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "common/files/run.h"
 #include "common/geometry/angles.h"
-#include "common/geometry/measures.h"
+#include "common/geometry/lines.h"
+#include "common/text/numbers.h"
+#include "common/text/text.h"
 #include "host/console.h"
 #include "tools/cellmorph/inputs.h"
 
@@ -37,39 +40,48 @@ std::array<Point, 13> searchPolygon(Point centre, float radius) {
   return ring;
 }
 
-std::vector<Point> insertVertices(std::span<const Point> line, float spacing) {
-  std::vector<Point> result;
-  for (std::size_t i = 0; i + 1 < line.size(); ++i) {
-    const Point a = line[i], b = line[i + 1];
-    result.push_back(a);
-    const float length = point_distance(a, b);
-    if (spacing <= 0 || length <= spacing) continue;
-    const double added = std::floor(static_cast<double>(length) / spacing);
-    for (double n = 1; n <= added; ++n) {
-      const double part = n / (added + 1);
-      result.push_back({a.x + (b.x - a.x) * part, a.y + (b.y - a.y) * part});
-    }
+std::vector<Point> withVerticesInserted(std::span<const Point> line, float spacing,
+                                        std::int64_t number) {
+  constexpr double most = 1e8;
+  double count = 0;
+  for (std::size_t v = 1; v < line.size(); ++v) {
+    count += 1 + verticesBetween(line[v - 1], line[v], spacing);
+    if (!(count < most))
+      failRun(joined("ERROR - Line ", strFromInt(number), " is too long for a spacing of ",
+                     strFromReal(spacing), " at vertex ",
+                     strFromInt(static_cast<std::int64_t>(v + 1)), "."));
   }
-  if (!line.empty()) result.push_back(line.back());
-  return result;
+  return insertVertices(line, spacing);
 }
 
-float directionAt(std::span<const Point> line, std::size_t vertex) {
-  const Point from = line[vertex == 0 ? 0 : vertex - 1];
-  const Point to = line[vertex + 1 == line.size() ? vertex : vertex + 1];
-  return atan2Degrees(to.y - from.y, to.x - from.x);
+Transect::Transect(Point from, float lineDirection, const GridHeader& grid)
+    : origin(from),
+      cosine(cosDegrees(lineDirection + 90)),
+      sine(sinDegrees(lineDirection + 90)),
+      step(grid.dx) {}
+
+Point Transect::at(std::int64_t sample) const {
+  const auto steps = static_cast<double>(sample);
+  return {origin.x + steps * step * cosine, origin.y + steps * step * sine};
 }
 
-bool isDuplicateVertex(std::span<const Point> line, std::size_t vertex) {
-  return vertex > 0 && vertex + 1 < line.size() &&
-         point_distance(line[vertex - 1], line[vertex]) < 0.0001f;
+Samples Transect::within(const GridHeader& grid, Samples samples) const {
+  auto first = static_cast<double>(samples.first), last = static_cast<double>(samples.last);
+  const auto clip = [&](double start, double perSample, double low, std::int64_t cells) {
+    if (perSample == 0) return;
+    const double high = low + static_cast<double>(cells + 1) * grid.dx;
+    const auto [from, to] = std::minmax({(low - start) / perSample, (high - start) / perSample});
+    first = std::max(first, std::floor(from));
+    last = std::min(last, std::ceil(to));
+  };
+  clip(origin.x, step * cosine, grid.xll, grid.columns);
+  clip(origin.y, step * sine, grid.yll, grid.rows);
+  if (!(first <= last)) return {0, -1};
+  return {static_cast<std::int64_t>(first), static_cast<std::int64_t>(last)};
 }
 
-Transect::Transect(Point from, float direction, const GridHeader& grid)
-    : origin(from), cosine(cosDegrees(direction)), sine(sinDegrees(direction)), step(grid.dx) {}
-
-Point Transect::at(int sample) const {
-  return {origin.x + sample * step * cosine, origin.y + sample * step * sine};
+std::int64_t samplesTo(float distance, const GridHeader& grid) {
+  return static_cast<std::int64_t>(std::min(distance / static_cast<float>(grid.dx) + 1, 1e15f));
 }
 
 }  // namespace vortan::cellmorph

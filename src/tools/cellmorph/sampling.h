@@ -33,33 +33,33 @@ void forEachCellInside(const Grid& grid, std::span<const Point> ring, double pla
       if (grid.at(run.row, column) != none) visit(run.row, column);
 }
 
-// The line with further vertices, so that equal parts no longer than `spacing` replace each segment
-// that is longer. None are added when the spacing is 0 or negative.
-std::vector<Point> insertVertices(std::span<const Point> line, float spacing);
+// insertVertices for a line of a layer, counted from 1. Ends the run when it would never end.
+std::vector<Point> withVerticesInserted(std::span<const Point> line, float spacing,
+                                        std::int64_t number);
 
-// Directions at a vertex, in degrees counter-clockwise from east: along the line and to its left.
-float directionAt(std::span<const Point> line, std::size_t vertex);
-inline float crossDirectionAt(std::span<const Point> line, std::size_t vertex) {
-  return directionAt(line, vertex) + 90;
-}
-// Whether an inner vertex stands where the one before it does, which leaves its direction in doubt.
-bool isDuplicateVertex(std::span<const Point> line, std::size_t vertex);
-
-// Points along a straight line, one cell size apart, on both sides of its origin.
+// Samples along a straight line through an origin, one cell size apart.
+struct Samples {
+  std::int64_t first, last;  // numbers; 0 is the origin, positive ones lie in the line's direction
+};
 struct Transect {
   Point origin;
   float cosine, sine;
   double step;
 
-  Transect(Point from, float direction, const GridHeader& grid);
-  Point at(int sample) const;
+  // Across a line, to the left of its direction in degrees.
+  Transect(Point from, float lineDirection, const GridHeader& grid);
+  Point at(std::int64_t sample) const;
+  // Those that may lie in the grid.
+  Samples within(const GridHeader& grid, Samples samples) const;
 };
+// How many samples reach as far as a distance.
+std::int64_t samplesTo(float distance, const GridHeader& grid);
 
-// Calls visit(value, cell, position) for the samples `first` to `last` that fall on cells with
-// data.
+// Calls visit(value, cell, position) for the samples that fall on cells with data.
 template <typename Visit>
-void forEachSample(const Grid& grid, const Transect& transect, int first, int last, Visit visit) {
-  for (int i = first; i <= last; ++i) {
+void forEachSample(const Grid& grid, const Transect& transect, Samples samples, Visit visit) {
+  const auto [first, last] = transect.within(grid, samples);
+  for (std::int64_t i = first; i <= last; ++i) {
     const Point p = transect.at(i);
     const Cell cell = cellWithNearestCorner(grid, p.x, p.y);
     if (!holdsCell(grid, cell)) continue;

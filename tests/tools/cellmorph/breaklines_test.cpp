@@ -54,7 +54,7 @@ TEST_F(CellmorphBreaklines, GetFurtherVerticesAndACheckLayer) {
   EXPECT_EQ(
       featuresOf(folder.path("b_L_brkline.mif")),
       (Lines{"40|0|0|max perp|POINT (110 230)", "41|0|0|max perp|POINT (120 230)",
-             "42|0|0|max perp|POINT (130 230)", "24|0|0|max perp|POINT (130 230)",
+             "31|0|0|max perp|POINT (130 230)", "31|0|0|max perp|POINT (130 230)",
              "34|0|0|max perp|POINT (130 240)", "44|0|0|max perp|POINT (130 250)",
              "99999|0|20|max perp|LINESTRING (110 230,120 230,130 230,130 230,130 240,130 250)",
              "27.5|0|0||POINT (130 230)", "27.5|0|0||POINT (130 232)",

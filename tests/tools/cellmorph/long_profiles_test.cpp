@@ -37,6 +37,25 @@ TEST_F(LayerOperations, LongProfileWithACheckLayer) {
             std::string::npos);
 }
 
+TEST_F(LayerOperations, LongProfileLooksAcrossTheLineWhereItsLastVertexStandsTwice) {
+  writeMapInfoLayer(folder, "lines", {"Name Char(30)"},
+                    {{"Pline 3\n110 230\n150 230\n150 230", "\"a\""}});
+  ASSERT_EQ(run({"-lp", "lines.mif", "-cpsd1e9", "dem.asc"}).status, 0);
+  EXPECT_EQ(folder.read("lines_a.csv"),
+            "\"Chainage\",\"Invert\",\"Left Bank\",\"Right Bank\"\n"
+            "        0.00,   0.000,  50.000,  20.000\n"
+            "       40.00,   4.000,  44.000,  24.000\n"
+            "       40.00,   4.000,  44.000,  24.000\n");
+}
+
+TEST_F(LayerOperations, LongProfileOfAnEndlessLineIsRefused) {
+  writeMapInfoLayer(folder, "lines", {"Name Char(30)"},
+                    {{"Pline 3\n110 230\n150 230\n150 -1e18", "\"a\""}});
+  const ProgramResult result = run({"-lp", "lines.mif", "dem.asc"});
+  EXPECT_EQ(result.status, 1);
+  EXPECT_TRUE(result.printed("ERROR - Line 1 is too long for a spacing of 100. at vertex 3."));
+}
+
 TEST_F(LayerOperations, LongProfileOfALineInPartsIsRefused) {
   writeMapInfoLayer(folder, "lines", {"Name Char(30)"},
                     {{"Pline Multiple 2\n 2\n0 0\n1 1\n 2\n2 2\n3 3", "\"a\""}});

@@ -1,0 +1,26 @@
+#include "grid/grid.h"
+
+#include <gtest/gtest.h>
+
+namespace vortan {
+namespace {
+
+TEST(CellWithNearestCorner, IsThatOfTheNodeOnWhichAPointLies) {
+  for (const double size : {0.05, 0.1, 0.2, 0.4, 0.8, 3.0}) {
+    GridHeader grid;
+    grid.xll = 500000;
+    grid.yll = 5800000;
+    grid.dx = size;
+    for (std::int64_t node = 1; node < 1000; ++node) {
+      const double offset = static_cast<double>(node) * size;
+      const Cell cell = cellWithNearestCorner(grid, grid.xll + offset, grid.yll + offset);
+      const Cell below = cellWithNearestCornerBelow(grid, grid.xll + offset, grid.yll + offset);
+      ASSERT_EQ(cell.row, node - 1) << size;
+      ASSERT_EQ(below.row, node - 1) << size;
+      ASSERT_EQ(below.column, node - 1) << size;
+    }
+  }
+}
+
+}  // namespace
+}  // namespace vortan
