@@ -164,6 +164,7 @@ int gridOpenLayer(std::string_view name, GridMode mode, int format) {
   if (index == mostLayers)
     failRun(joined("ERROR 0640 - Cannot have more than ", strFromInt(mostLayers),
                    " GRID layers open at once."));
+  closeAtEndOfRun(OpenThings::grids, [] { gridCloseAll(); });
   const int id = static_cast<int>(index) + 1;
   tell(joined("GRID Layer assigned ID of ", strFromInt(id)));
 
@@ -186,10 +187,10 @@ int gridOpenLayer(std::string_view name, GridMode mode, int format) {
 }
 
 void gridCloseLayer(int& id) {
-  Layer& closed = layer(id, "gridCloseLayer");
-  if (closed.writer) use(closed.writer.get(), [](GridWriter& writer) { writer.close(); });
-  closed = Layer();
+  // Free first: when the close fails, the run ends and closes the grids that are still open.
+  const Layer closed = std::exchange(layer(id, "gridCloseLayer"), Layer());
   id = 0;
+  if (closed.writer) use(closed.writer.get(), [](GridWriter& writer) { writer.close(); });
 }
 
 void gridCloseAll(int format) {

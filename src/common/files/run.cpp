@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <exception>
-#include <filesystem>
 #include <new>
 #include <utility>
 
@@ -182,22 +181,6 @@ void ENTEX_PRINT_HOST_STATUS() {
   std::string text;
   appendFixed(text, *entexRegistry().hostStatus, 12);
   printLine(text);
-}
-
-namespace {
-constexpr std::string_view strayDash = "\xEF\xBF\xBD";
-}
-
-bool isOption(std::string_view argument) {
-  if (argument.starts_with('-') || argument.starts_with(strayDash)) return true;
-  if (!argument.starts_with('/') || argument.find('/', 1) != std::string_view::npos) return false;
-  std::error_code failure;
-  return !std::filesystem::exists(argument, failure);
-}
-
-std::string_view optionWord(std::string_view argument) {
-  argument.remove_prefix(argument.starts_with(strayDash) ? strayDash.size() : 1);
-  return argument;
 }
 
 }  // namespace vortan

@@ -70,10 +70,4 @@ extern const std::string_view supportAddress;  // after "Please contact"
 // program's own name included.
 void printBuildAndArguments(const Arguments& arguments);
 
-// Whether an argument is an option: it begins with "-" (or with the three bytes EF BF BD that stand
-// for a dash), or with "/" when it holds no second one and no file has that name.
-bool isOption(std::string_view argument);
-// The option's word without its dash.
-std::string_view optionWord(std::string_view argument);
-
 }  // namespace vortan

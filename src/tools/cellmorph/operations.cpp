@@ -3,13 +3,13 @@
 #include "common/files/run.h"
 #include "common/text/text.h"
 #include "grid/layers.h"
-#include "tools/cellmorph/options.h"
 #include "tools/cellmorph/outputs.h"
 
 namespace vortan::cellmorph {
 namespace {
 
 struct Entry {
+  std::string_view option;  // that chooses it
   Operation operation;
   void (*run)(const Settings& settings);  // nullptr: not available
   bool writesGrids = false;               // in the format that is asked for or that of the input
@@ -18,33 +18,33 @@ constexpr bool grids = true;
 
 // In the order in which they are tried.
 constexpr Entry entries[] = {
-    {Operation::maximum, extremes, grids},          // -max
-    {Operation::minimum, extremes, grids},          // -min
-    {Operation::convertLayers, convertLayers},      // -conv-gis
-    {Operation::convert, convertGrids, grids},      // -conv
-    {Operation::difference, difference, grids},     // -dif
-    {Operation::count, countWetCells},              // -count, also with -cd
-    {Operation::cutOff, cutOff, grids},             // -cd
-    {Operation::transform, transform, grids},       // -trans_m, -trans_c
-    {Operation::floodExtent, floodExtent, grids},   // -fe
-    {Operation::fuzzy, fuzzyMap, grids},            // -fuzzy
-    {Operation::resize, resize, grids},             // -resize
-    {Operation::classify, classify, grids},         // -classify
-    {Operation::histogram, histogram},              // -histogram
-    {Operation::calibration, calibrationPoints},    // -cp
-    {Operation::longProfile, longProfiles},         // -lp
-    {Operation::breaklines, breaklineElevations},   // -brkline
-    {Operation::linesToPolygons, linesToPolygons},  // -linetopolygon
-    {Operation::crossSections, nullptr},            // -xs
-    {Operation::channels, nullptr},                 // -egc
-    {Operation::nodalAreas, nodalAreas},            // -na
-    {Operation::multiply, multiply, grids},         // -multiply
-    {Operation::points, gridPoints},                // -xyz
-    {Operation::trim, trim, grids},                 // -trim
-    {Operation::damages, nullptr},                  // -damages
-    {Operation::rainfall, nullptr},                 // -rf
-    {Operation::remap, nullptr},                    // -remap
-    {Operation::statistics, statistics, grids},     // -stat...
+    {"max", Operation::maximum, extremes, grids},
+    {"min", Operation::minimum, extremes, grids},
+    {"conv-gis", Operation::convertLayers, convertLayers},
+    {"conv", Operation::convert, convertGrids, grids},
+    {"dif", Operation::difference, difference, grids},
+    {"count", Operation::count, countWetCells},  // also with -cd
+    {"cd", Operation::cutOff, cutOff, grids},
+    {"trans_m", Operation::transform, transform, grids},
+    {"fe", Operation::floodExtent, floodExtent, grids},
+    {"fuzzy", Operation::fuzzy, fuzzyMap, grids},
+    {"resize", Operation::resize, resize, grids},
+    {"classify", Operation::classify, classify, grids},
+    {"histogram", Operation::histogram, histogram},
+    {"cp", Operation::calibration, calibrationPoints},
+    {"lp", Operation::longProfile, longProfiles},
+    {"brkline", Operation::breaklines, breaklineElevations},
+    {"linetopolygon", Operation::linesToPolygons, linesToPolygons},
+    {"xs", Operation::crossSections, nullptr},
+    {"egc", Operation::channels, nullptr},
+    {"na", Operation::nodalAreas, nodalAreas},
+    {"multiply", Operation::multiply, multiply, grids},
+    {"xyz", Operation::points, gridPoints},
+    {"trim", Operation::trim, trim, grids},
+    {"damages", Operation::damages, nullptr},
+    {"rf", Operation::rainfall, nullptr},
+    {"remap", Operation::remap, nullptr},
+    {"stat", Operation::statistics, statistics, grids},
 };
 
 }  // namespace
@@ -53,8 +53,7 @@ void runOperation(const Settings& settings) {
   for (const Entry& entry : entries) {
     if (!settings.asksFor(entry.operation)) continue;
     if (!entry.run)
-      failRun(joined("ERROR - Option -", optionOf(entry.operation),
-                     " is not available in this version."));
+      failRun(joined("ERROR - Option -", entry.option, " is not available in this version."));
     if (entry.writesGrids) checkOutputFormat(settings);
     entry.run(settings);
     return gridCloseAll();

@@ -1,8 +1,8 @@
 #include "tools/stormseries/options.h"
 
+#include "common/files/command_line.h"
 #include "common/files/paths.h"
 #include "common/files/run.h"
-#include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
 #include "tools/stormseries/usage.h"
@@ -10,76 +10,47 @@
 namespace vortan::stormseries {
 namespace {
 
-struct Switch {
-  std::string_view keyword;  // an option that begins with it is this switch
-  bool (*apply)(SERIES_OPTIONS& options, std::string_view value);  // false: unreadable value
-};
-
-template <auto field, auto value>
-bool set(SERIES_OPTIONS& options, std::string_view) {
-  options.*field = value;
-  return true;
-}
-
-bool accept(SERIES_OPTIONS&, std::string_view) { return true; }
-
-using Options = SERIES_OPTIONS;
-constexpr Switch switches[] = {
-    {"s0", set<&Options::zeroAtStart, true>},
-    {"e0", set<&Options::zeroAtEnd, true>},
-    {"mr", set<&Options::multiRafts, true>},
-    {"mw", set<&Options::multiWbnm, true>},
-    {"b", set<&Options::batch, true>},
-    {"dt", [](Options& options,
-              std::string_view value) { return strReadDouble(value, options.dtMinutes); }},
-    {"thour", accept},  // the times of a .csv file are in hours anyway
-    {"col", [](Options& options,
-               std::string_view value) { return strReadInt(value, options.maxColumns); }},
-    {"csv", set<&Options::output, OutputFormat::csv>},
-    {"ts1", set<&Options::output, OutputFormat::ts1>},
-    {"ts2", set<&Options::output, OutputFormat::ts2>},
-    {"kavel", set<&Options::inputModel, InputModel::kavel>},
-    {"rafts", set<&Options::inputModel, InputModel::rafts>},
-    {"rorb", set<&Options::inputModel, InputModel::rorb>},
-    {"row", set<&Options::inputModel, InputModel::rows>},
-    {"urbs", set<&Options::inputModel, InputModel::urbs>},
-    {"wbnm",
-     [](Options& options, std::string_view) {
-       options.inputModel = InputModel::wbnm;
-       options.output = OutputFormat::ts1;
-       return true;
-     }},
-    {"xp", set<&Options::inputModel, InputModel::xp>},
-    {"dss", accept},
-    {"date", set<&Options::dateTimes, true>},
-    {"log", set<&Options::logDetail, true>},
-};
-
-// The keyword of the switch; "" for an unknown one, which is ignored.
-std::string_view readSwitch(std::string_view argument, SERIES_OPTIONS& options) {
-  const std::string_view word = optionWord(argument);
-  for (const Switch& entry : switches) {
-    if (!strEqualNoCase(word.substr(0, entry.keyword.size()), entry.keyword)) continue;
-    if (entry.apply(options, word.substr(entry.keyword.size()))) return entry.keyword;
-    printLine("ERROR - Reading argument value: ", strTrim(argument));
-    failRun();
-  }
-  return {};
-}
+using namespace option;
+using S = SERIES_OPTIONS;
 
 // A name that can't be used is reported here; the run stops when it comes to need the file.
-void readEventFile(std::string_view argument, SERIES_OPTIONS& options) {
+void readEventFile(SERIES_OPTIONS& options, CommandLine& line) {
   constexpr std::string_view required =
       "Text file containing event names required as next argument when using the Multiple RAFTS "
       "events -mr switch";
-  options.eventFile = strTrim(argument);
-  if (isOption(argument))
+  if (!line.next()) return;
+  options.eventFile = strTrim(line.argument());
+  if (line.isOption())
     printLine("\nERROR - ", required);
   else if (options.eventFile.empty())
     printLine("\nERROR -", required, ", blank encountered.");
   else if (findInputFile(options.eventFile).empty())
     printLine("\nERROR - File ", options.eventFile, " does not exist.");
 }
+
+constexpr Option<SERIES_OPTIONS> switches[] = {
+    {"s0", set<&S::zeroAtStart>},
+    {"e0", set<&S::zeroAtEnd>},
+    {"mr", set<&S::multiRafts>, readEventFile},
+    {"mw", set<&S::multiWbnm>},
+    {"b", set<&S::batch>},
+    {"dt", glued<&S::dtMinutes>},
+    {"thour"},  // the times of a .csv file are in hours anyway
+    {"col", glued<&S::maxColumns>},
+    {"csv", set<&S::output, OutputFormat::csv>},
+    {"ts1", set<&S::output, OutputFormat::ts1>},
+    {"ts2", set<&S::output, OutputFormat::ts2>},
+    {"kavel", set<&S::inputModel, InputModel::kavel>},
+    {"rafts", set<&S::inputModel, InputModel::rafts>},
+    {"rorb", set<&S::inputModel, InputModel::rorb>},
+    {"row", set<&S::inputModel, InputModel::rows>},
+    {"urbs", set<&S::inputModel, InputModel::urbs>},
+    {"wbnm", set<&S::inputModel, InputModel::wbnm>, set<&S::output, OutputFormat::ts1>},
+    {"xp", set<&S::inputModel, InputModel::xp>},
+    {"dss"},
+    {"date", set<&S::dateTimes>},
+    {"log", set<&S::logDetail>},
+};
 
 // Whether the options can work together; says what is wrong.
 bool combinationWorks(const SERIES_OPTIONS& options) {
@@ -110,16 +81,11 @@ bool combinationWorks(const SERIES_OPTIONS& options) {
 
 SERIES_OPTIONS readOptions(const Arguments& arguments) {
   SERIES_OPTIONS options;
-  bool eventFileNext = false;
-  for (const std::string& argument : arguments) {
-    if (eventFileNext) {
-      readEventFile(argument, options);
-      eventFileNext = false;
-    } else if (isOption(argument)) {
-      eventFileNext = readSwitch(argument, options) == "mr";
-    } else {
-      options.inputs.emplace_back(strTrim(argument));
-    }
+  for (CommandLine line(arguments); line.next();) {
+    if (!line.isOption())
+      options.inputs.emplace_back(strTrim(line.argument()));
+    else if (line.apply(switches, options) == OptionResult::unreadable)
+      failRun(joined("ERROR - Reading argument value: ", strTrim(line.argument())));
   }
   const bool works = combinationWorks(options);
   if (works && !arguments.empty()) return options;

@@ -115,17 +115,4 @@ TEST(Run, StaysAliveInsideAnotherProgram) {
   EXPECT_EQ(run.status, 7) << run.output;
 }
 
-TEST(Run, KnowsOptions) {
-  const std::pair<std::string, std::string_view> options[] = {
-      {"-max", "max"}, {"\xEF\xBF\xBDmax", "max"}, {"/max", "max"},
-      {"/tmp", ""},    {"/data/a.asc", ""},        {"a-b", ""},
-      {"", ""}};
-  for (const auto& [argument, word] : options) {
-    EXPECT_EQ(isOption(argument), !word.empty()) << argument;
-    if (!word.empty()) {
-      EXPECT_EQ(optionWord(argument), word);
-    }
-  }
-}
-
 }  // namespace vortan::test
