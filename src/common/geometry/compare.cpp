@@ -32,7 +32,7 @@ int compareScaled(Real a, Real b) {
 }  // namespace
 
 int compare_tol(float a, float b) { return compareScaled(a, b); }
-int compare_tol_scaled_8(double a, double b) { return compareScaled(a, b); }
+int compare_tol(double a, double b) { return compareScaled(a, b); }
 
 int compare_tol_8(double a, double b, std::optional<double> tolerance) {
   return compareWithin(std::abs(tolerance.value_or(std::max(a, b) * 0x1.8p-50)), a, b);

@@ -8,7 +8,7 @@ namespace vortan {
 
 // Tolerance: one unit in the last place of single (double) precision, scaled by the values above 1.
 int compare_tol(float a, float b);
-int compare_tol_scaled_8(double a, double b);
+int compare_tol(double a, double b);
 // Tolerance: the given one, or a few units in the last place of the larger value.
 int compare_tol_8(double a, double b, std::optional<double> tolerance = std::nullopt);
 

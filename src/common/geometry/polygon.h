@@ -1,4 +1,4 @@
-// Polygons: whether a point lies inside, and which points of a regular grid do.
+// Polygons: whether a point lies inside. Which cells of a grid do: polygon_cells.h.
 //
 // The usual test looks from the point to the left and counts the sides that it meets: an odd number
 // is inside. So a point on a side that faces left is inside, one on a side that faces right is
@@ -6,7 +6,6 @@
 #pragma once
 
 #include <cstddef>
-#include <cstdint>
 #include <span>
 #include <vector>
 
@@ -116,32 +115,5 @@ std::size_t points_inside_polygon(std::span<const PointOf<Real>> points,
 // Inside a convex ring or on one of its sides, in either orientation.
 template <typename Real>
 bool inside_convex_polygon(PointOf<Real> p, std::span<const PointOf<Real>> ring);
-
-// ---- Points of a regular grid
-
-// Each cell of a grid stands for one of its points. Rows and columns count from 0 at the lower
-// left.
-struct Lattice {
-  static constexpr double centre = 0.5;
-  static constexpr double upperRightCorner = 1;
-
-  Point origin;  // lower left corner of the grid
-  double dx = 1, dy = 1;
-  double place = centre;  // of the point in its cell
-
-  double x(std::int64_t column) const {
-    return origin.x + (static_cast<double>(column) + place) * dx;
-  }
-  double y(std::int64_t row) const { return origin.y + (static_cast<double>(row) + place) * dy; }
-};
-
-// Cells beside one another, both ends included.
-struct CellRun {
-  std::int64_t row, firstColumn, lastColumn;
-};
-// The cells of a grid for whose points inside_polygon is true: row by row from the lowest, from
-// left to right.
-std::vector<CellRun> runsInside(const Polygon& polygon, const Lattice& lattice, std::int64_t rows,
-                                std::int64_t columns);
 
 }  // namespace vortan

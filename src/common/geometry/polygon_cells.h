@@ -1,13 +1,6 @@
-// The cells of a grid that a polygon covers: marks them and sets, adds or interpolates a value in
-// each.
-//
-// Rows and columns count from 0 at the lower left, and arrays hold one row after the other. A cell
-// stands for its upper right corner, ((column + 1) * dx, (row + 1) * dy) in the frame of the
-// polygon; a caller that means cell centres gives the polygon relative to a point half a cell
-// outside the grid's corner.
+// The cells of a regular grid that lie inside polygons.
 #pragma once
 
-#include <cstddef>
 #include <cstdint>
 #include <span>
 #include <vector>
@@ -16,56 +9,63 @@
 
 namespace vortan {
 
-template <typename Real>
-struct CellFrame {
-  std::int64_t rows, columns;
-  Real dx, dy;
-  std::int64_t rowMargin = 0, columnMargin = 0;  // cells at the border that stay out
+// Each cell of a grid stands for one of its points. Rows and columns count from 0 at the lower
+// left.
+struct Lattice {
+  static constexpr double centre = 0.5;
+  static constexpr double upperRightCorner = 1;
 
-  std::size_t index(std::int64_t row, std::int64_t column) const {
-    return static_cast<std::size_t>(row * columns + column);
+  Point origin{};  // lower left corner of the grid
+  double dx = 1, dy = 1;
+  std::int64_t rows = 0, columns = 0;
+  double place = centre;  // of the point in its cell
+
+  double x(std::int64_t column) const {
+    return origin.x + (static_cast<double>(column) + place) * dx;
   }
+  double y(std::int64_t row) const { return origin.y + (static_cast<double>(row) + place) * dy; }
+  Point point(std::int64_t row, std::int64_t column) const { return {x(column), y(row)}; }
 };
 
-struct CellOperation {
-  enum class Kind {
-    none,
-    integer,     // the value, rounded, into `ig`
-    constant,    // the value into `rg`
-    interpolate  // into `rg`, when the polygon is a triangle, from the values at its corners
+// Which points on the boundary are inside.
+enum class Edges {
+  facingLeft,   // those of inside_polygon
+  leftAndRight  // also those that miss a side by rounding only; of level sides only the upper ones
+};
+
+// Cells beside one another, both ends included.
+struct CellRun {
+  std::int64_t row, firstColumn, lastColumn;
+};
+
+// Finds cells for one polygon after the other, in the same memory.
+class CellFinder {
+ public:
+  explicit CellFinder(const Lattice& lattice, Edges edges = Edges::facingLeft)
+      : lattice_(lattice), edges_(edges) {}
+
+  // Row by row from the lowest, from left to right; valid until the next call.
+  std::span<const CellRun> grid_inside_polygon(const Polygon& polygon);
+
+ private:
+  // Where the boundary meets a row: the first column inside when a polygon begins here, the last
+  // one when it ends here.
+  struct Crossing {
+    std::int64_t row, first, last;
+    auto operator<=>(const Crossing&) const = default;
   };
-  Kind kind = Kind::none;
-  float value = 0;
-  bool add = false;  // to what the cell holds
-  std::span<std::int32_t> ig{};
-  std::span<float> rg{};
-  std::span<const float> z{};
+  void addCrossings(const PolygonSide<double>& side);
+  Crossing crossing(const PolygonSide<double>& side, std::int64_t row) const;
+
+  Lattice lattice_;
+  Edges edges_;
+  std::vector<Crossing> crossings_;
+  std::vector<CellRun> runs_;
 };
 
-// The cells that a call looked at, ends included, and how many of them it found.
-struct CellBox {
-  std::int64_t firstRow = 0, lastRow = -1, firstColumn = 0, lastColumn = -1;
-  std::int64_t count = 0;
-
-  bool empty() const { return firstRow > lastRow || firstColumn > lastColumn; }
-};
-
-template <typename Real>
-struct RowCrossing {
-  std::int64_t row;
-  Real position;  // in columns
-};
-
-// A cell is found when its point lies right of an odd number of sides, or on a side. `inside` holds
-// 1 for each cell found since it was cleared; `work` is memory for the next calls.
-template <typename Real>
-CellBox grid_inside_polygon(const CellFrame<Real>& frame, const PolygonOf<Real>& polygon,
-                            std::span<char> inside, std::vector<RowCrossing<Real>>& work,
-                            bool clear, const CellOperation& operation);
-
-// Marks every cell of which the polygon touches any part. `nodes` has one row and one column more
-// than the grid and gets the corners of the cells found.
-CellBox grid_touched_by_polygon(const CellFrame<float>& frame, const PolygonOf<float>& polygon,
-                                std::span<char> inside, std::span<char> nodes, bool clear);
+// Marks every cell of which the polygon touches any part, and the corners of those parts: `nodes`
+// has one row and one column more than the grid.
+void grid_touched_by_polygon(const Polygon& polygon, const Lattice& lattice, std::span<char> cells,
+                             std::span<char> nodes);
 
 }  // namespace vortan

@@ -59,9 +59,6 @@ enum class Crossing {
   neither = 4
 };
 
-inline int compareScaled(float a, float b) { return compare_tol(a, b); }
-inline int compareScaled(double a, double b) { return compare_tol_scaled_8(a, b); }
-
 // `compare` gives 0 for equal values, 1 when the first is greater.
 template <typename Real, typename Compare>
 Crossing classifyCrossing(PointOf<Real> a, PointOf<Real> b, PointOf<Real> c, PointOf<Real> d,
@@ -92,7 +89,7 @@ Crossing INTERSECT_LINE_V2(PointOf<Real> a, PointOf<Real> b, PointOf<Real> c, Po
 template <typename Real>
 Crossing intersect_segments_tol(PointOf<Real> a, PointOf<Real> b, PointOf<Real> c,
                                 PointOf<Real> d) {
-  return classifyCrossing(a, b, c, d, [](Real u, Real v) { return compareScaled(u, v); });
+  return classifyCrossing(a, b, c, d, [](Real u, Real v) { return compare_tol(u, v); });
 }
 
 // Where the infinite lines through a, b and c, d meet; nothing when they are parallel.

@@ -39,8 +39,8 @@ std::optional<float> interpolate_triangle(PointOf<Real> p, const TriangleOf<Real
 template <typename Real>
 float interpolate_triangle_tol(PointOf<Real> p, const TriangleOf<Real>& t) {
   if (p == t.c) return t.valueC;
-  const bool sideVertical = compareScaled(t.a.x, t.b.x) == 0;
-  const bool lineVertical = compareScaled(t.c.x, p.x) == 0;
+  const bool sideVertical = compare_tol(t.a.x, t.b.x) == 0;
+  const bool lineVertical = compare_tol(t.c.x, p.x) == 0;
   const Real sideSlope = (t.b.y - t.a.y) / (t.b.x - t.a.x);
   const Real lineSlope = (p.y - t.c.y) / (p.x - t.c.x);
   PointOf<Real> cut = t.a;
@@ -63,6 +63,19 @@ float interpolate_triangle_tol(PointOf<Real> p, const TriangleOf<Real>& t) {
   const float onSide = between(distance(t.a, t.b), distance(t.a, cut), t.valueA, t.valueB);
   return between(distance(t.c, cut), distance(t.c, p), t.valueC, onSide);
 }
+
+// The plane through the values at the corners: the fast way to the values of many points inside.
+struct Plane {
+  Point origin{};
+  double value = 0;  // at the origin
+  double perX = 0, perY = 0;
+
+  float at(Point p) const {
+    return static_cast<float>(value + (p.x - origin.x) * perX + (p.y - origin.y) * perY);
+  }
+};
+// Level, at the mean of the values, when the corners lie on one line.
+Plane planeThrough(const Triangle& triangle);
 
 // The same for a shape of three or four corners, in order around it. Nothing when the point lies
 // outside. In a quadrilateral the result is the mean over the corner triangles that hold the point.

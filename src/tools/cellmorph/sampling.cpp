@@ -30,6 +30,10 @@ Point cellCentre(const GridHeader& grid, Cell cell) {
           grid.yll + (static_cast<double>(cell.row) + 0.5) * grid.dx};
 }
 
+Lattice latticeOf(const GridHeader& grid, double place) {
+  return {{grid.xll, grid.yll}, grid.dx, grid.dx, grid.rows, grid.columns, place};
+}
+
 std::array<Point, 13> searchPolygon(Point centre, float radius) {
   std::array<Point, 13> ring;
   for (std::size_t i = 0; i < 12; ++i) {

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "common/geometry/point.h"
-#include "common/geometry/polygon.h"
+#include "common/geometry/polygon_cells.h"
 #include "grid/grid.h"
 #include "tools/cellmorph/settings.h"
 
@@ -22,13 +22,16 @@ Point cellCentre(const GridHeader& grid, Cell cell);
 // The 12-sided polygon, closed, within which a point searches; its first corner lies due north.
 std::array<Point, 13> searchPolygon(Point centre, float radius);
 
+// The points that its cells stand for.
+Lattice latticeOf(const GridHeader& grid, double place);
+
 // Calls visit(row, column) for each cell that holds data and whose point lies inside the polygon:
 // row by row from the lowest, from left to right.
 template <typename Visit>
 void forEachCellInside(const Grid& grid, std::span<const Point> ring, double place, Visit visit) {
-  const Lattice lattice{{grid.xll, grid.yll}, grid.dx, grid.dx, place};
+  CellFinder finder(latticeOf(grid, place));
   const float none = grid.noDataValue();
-  for (const CellRun& run : runsInside(Polygon{ring}, lattice, grid.rows, grid.columns))
+  for (const CellRun& run : finder.grid_inside_polygon({ring}))
     for (std::int64_t column = run.firstColumn; column <= run.lastColumn; ++column)
       if (grid.at(run.row, column) != none) visit(run.row, column);
 }

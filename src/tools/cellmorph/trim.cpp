@@ -82,8 +82,8 @@ Grid trimmed(const Grid& grid, const Region& region) {
   printMemory(header, "storing output grid");
   Grid result(header, grid.noDataValue());
 
-  const Lattice lattice{{grid.xll, grid.yll}, grid.dx, grid.dx, Lattice::upperRightCorner};
-  for (const CellRun& run : runsInside(Polygon{region.ring}, lattice, grid.rows, grid.columns)) {
+  CellFinder finder(latticeOf(grid, Lattice::upperRightCorner));
+  for (const CellRun& run : finder.grid_inside_polygon({region.ring})) {
     // On a long side, rounding may reach a cell beyond the region's own box.
     const std::int64_t first = std::max(run.firstColumn, window.firstColumn);
     const std::int64_t last = std::min(run.lastColumn, window.lastColumn);

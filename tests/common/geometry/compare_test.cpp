@@ -31,8 +31,8 @@ TEST(Compare, SinglePrecision) {
 }
 
 TEST(Compare, DoublePrecision) {
-  EXPECT_EQ(compare_tol_scaled_8(1, 1 + 0x1p-52), 0);
-  EXPECT_EQ(compare_tol_scaled_8(1, 1 + 0x1p-50), -1);
+  EXPECT_EQ(compare_tol(1.0, 1 + 0x1p-52), 0);
+  EXPECT_EQ(compare_tol(1.0, 1 + 0x1p-50), -1);
   EXPECT_EQ(compare_tol_8(0, 0), 0);
   EXPECT_EQ(compare_tol_8(0, 1.0e-300), -1);
   EXPECT_EQ(compare_tol_8(1, 1 + 1.0e-15), 0);

@@ -4,14 +4,13 @@
 
 #include <string>
 
-#include "common/files/run.h"
-
 namespace vortan {
 namespace {
 
+const Lattice corners{.rows = 4, .columns = 4, .place = Lattice::upperRightCorner};
+
 // The marks as a picture, the upper row first.
-template <typename Marks>
-std::string picture(const Marks& marks, std::size_t columns) {
+std::string picture(const std::vector<char>& marks, std::size_t columns) {
   std::string text;
   for (std::size_t end = marks.size(); end > 0; end -= columns) {
     text += '/';
@@ -20,7 +19,7 @@ std::string picture(const Marks& marks, std::size_t columns) {
   return text;
 }
 
-TEST(PolygonCells, MarksAndCounts) {
+TEST(PolygonCells, HoldPointsOnBothSides) {
   const struct {
     const char* what;
     std::vector<Point> ring;
@@ -29,7 +28,6 @@ TEST(PolygonCells, MarksAndCounts) {
       {"between the points",
        {{0.5, 0.5}, {2.5, 0.5}, {2.5, 2.5}, {0.5, 2.5}, {0.5, 0.5}},
        "/..../..../##../##.."},
-      {"sides through points", {{1, 1}, {3, 1}, {3, 3}, {1, 3}, {1, 1}}, "/..../.##./.##./...."},
       {"a step that faces left on a point",
        {{0.5, 0.5}, {3.5, 0.5}, {3.5, 2.5}, {2, 2.5}, {2, 1.5}, {0.5, 1.5}, {0.5, 0.5}},
        "/..../..../.##./###."},
@@ -39,48 +37,26 @@ TEST(PolygonCells, MarksAndCounts) {
        "/####/####/####/####"},
       {"nothing", {}, "/..../..../..../...."},
   };
+  CellFinder finder(corners, Edges::leftAndRight);
   for (const auto& c : cases) {
-    std::vector<char> inside(16);
-    std::vector<RowCrossing<double>> work;
-    const CellBox box =
-        grid_inside_polygon<double>({4, 4, 1, 1}, {c.ring}, inside, work, false, {});
-    EXPECT_EQ(picture(inside, 4), c.marks) << c.what;
-    EXPECT_EQ(box.count, std::count(inside.begin(), inside.end(), 1)) << c.what;
+    std::vector<char> marks(16);
+    for (const CellRun& run : finder.grid_inside_polygon({c.ring}))
+      for (auto column = run.firstColumn; column <= run.lastColumn; ++column)
+        marks[static_cast<std::size_t>(run.row * 4 + column)] = 1;
+    EXPECT_EQ(picture(marks, 4), c.marks) << c.what;
   }
 }
 
-TEST(PolygonCells, OperationsOnEachCell) {
-  const std::vector<Point> triangle{{0.5, 0.5}, {2.5, 0.5}, {0.5, 2.5}, {0.5, 0.5}};
-  const std::vector<Point> square{{0.5, 0.5}, {2.5, 0.5}, {2.5, 2.5}, {0.5, 2.5}, {0.5, 0.5}};
-  const float corners[] = {0.5f + 5, 2.5f + 5, 0.5f + 25};  // x + 10 y
-  std::vector<char> inside(9);
-  std::vector<std::int32_t> ig(9, 1);
-  std::vector<float> rg(9, 1);
-  std::vector<RowCrossing<double>> work;
-  const auto run = [&](const std::vector<Point>& ring, CellOperation operation) {
-    grid_inside_polygon<double>({3, 3, 1, 1}, {ring}, inside, work, true, operation);
-  };
-  using enum CellOperation::Kind;
-  run(triangle, {.kind = interpolate, .rg = rg, .z = corners});
-  EXPECT_EQ(rg, (std::vector<float>{11, 12, 1, 21, 1, 1, 1, 1, 1}));
-  run(triangle, {.kind = interpolate, .add = true, .rg = rg, .z = corners});
-  EXPECT_EQ(rg, (std::vector<float>{22, 24, 1, 42, 1, 1, 1, 1, 1}));
-  run(square, {.kind = interpolate, .rg = rg, .z = corners});  // no triangle
-  EXPECT_EQ(rg, (std::vector<float>{22, 24, 1, 42, 1, 1, 1, 1, 1}));
-  run(square, {.kind = constant, .value = 7.5, .rg = rg});
-  EXPECT_EQ(rg, (std::vector<float>{7.5, 7.5, 1, 7.5, 7.5, 1, 1, 1, 1}));
-  run(square, {.kind = integer, .value = 2.5, .add = true, .ig = ig});
-  EXPECT_EQ(ig, (std::vector<std::int32_t>{4, 4, 1, 4, 4, 1, 1, 1, 1}));
-  EXPECT_THROW(run(square, {.kind = integer}), RunEnd);
-}
-
 TEST(PolygonCells, TouchedCells) {
-  const std::vector<PointOf<float>> sliver{{0.5, 0.5}, {2.5, 0.6f}, {0.5, 0.7f}, {0.5, 0.5}};
-  std::vector<char> inside(16), nodes(25);
-  const CellBox box = grid_touched_by_polygon({4, 4, 1, 1}, {sliver}, inside, nodes, true);
-  EXPECT_EQ(picture(inside, 4), "/..../..../..../###.");
+  const std::vector<Point> sliver{{0.5, 0.5}, {2.5, 0.6}, {0.5, 0.7}, {0.5, 0.5}};
+  const std::vector<Point> speck{{3.1, 3.1}, {3.2, 3.1}, {3.2, 3.2}, {3.1, 3.1}};
+  std::vector<char> cells(16), nodes(25);
+  grid_touched_by_polygon({sliver}, corners, cells, nodes);
+  EXPECT_EQ(picture(cells, 4), "/..../..../..../###.");
   EXPECT_EQ(picture(nodes, 5), "/...../...../...../.##../.##..");
-  EXPECT_EQ(box.count, 3);
+  grid_touched_by_polygon({speck}, corners, cells, nodes);
+  EXPECT_EQ(picture(cells, 4), "/...#/..../..../###.");
+  EXPECT_EQ(picture(nodes, 5), "/...##/...##/...../.##../.##..");
 }
 
 }  // namespace

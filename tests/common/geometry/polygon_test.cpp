@@ -7,6 +7,8 @@
 #include <cmath>
 #include <random>
 
+#include "common/geometry/polygon_cells.h"
+
 namespace vortan {
 namespace {
 
@@ -101,27 +103,67 @@ TEST(Polygon, AnswersDontDependOnWhereARingBegins) {
   EXPECT_GT(inside, 10000);
 }
 
-TEST(Polygon, RowsAgreeWithSinglePoints) {
+constexpr std::size_t rows = 25, columns = 9;
+using Picture = std::array<std::array<int, columns>, rows>;
+
+Picture cellsInside(const Polygon& polygon, const Lattice& lattice, Edges edges) {
+  Picture found{};
+  CellFinder finder(lattice, edges);
+  for (const CellRun& run : finder.grid_inside_polygon(polygon))
+    for (auto column = run.firstColumn; column <= run.lastColumn; ++column)
+      ++found.at(static_cast<std::size_t>(run.row)).at(static_cast<std::size_t>(column));
+  return found;
+}
+
+template <typename IsInside>
+Picture pointsInside(const Lattice& lattice, IsInside isInside) {
+  Picture found{};
+  for (std::size_t row = 0; row < rows; ++row)
+    for (std::size_t column = 0; column < columns; ++column)
+      found[row][column] = isInside(
+          lattice.point(static_cast<std::int64_t>(row), static_cast<std::int64_t>(column)));
+  return found;
+}
+
+// Whether an odd number of sides lies left of the point, or one passes through it. A side holds its
+// upper end only.
+bool insideOrOnSide(Point p, const Polygon& polygon) {
+  bool inside = false, onSide = false;
+  for (std::size_t r = 0; r < polygon.ringCount(); ++r) {
+    const auto ring = polygon.ring(r);
+    for (std::size_t i = 1; i < ring.size(); ++i) {
+      const Point a = ring[i - 1], b = ring[i];
+      if (!(std::min(a.y, b.y) < p.y && p.y <= std::max(a.y, b.y))) continue;
+      const double across = (b.x - a.x) * (p.y - a.y) - (b.y - a.y) * (p.x - a.x);
+      onSide |= across == 0;
+      inside ^= a.y < b.y ? across < 0 : across > 0;
+    }
+  }
+  return inside || onSide;
+}
+
+TEST(Polygon, CellsAgreeWithSinglePoints) {
   std::mt19937 random(2);
   std::vector<std::size_t> starts;
-  constexpr std::size_t rows = 25, columns = 9;
   for (int trial = 0; trial < 500; ++trial) {
     Points points = randomRings(random, starts);
     const double scale = trial % 2 ? 0.1 : 1.0;
     for (Point& p : points) p = {500000 + p.x * scale, 7000000 + p.y * scale};
     const Polygon polygon{points, starts};
-    const Lattice lattice{
-        {500000 + scale, 7000000 - scale}, scale / 2, scale / 4, trial % 3 ? 1.0 : 0.5};
-    std::array<std::array<int, columns>, rows> found{}, expected{};
-    for (std::size_t row = 0; row < rows; ++row)
-      for (std::size_t column = 0; column < columns; ++column)
-        expected[row][column] = inside_polygon({lattice.x(static_cast<std::int64_t>(column)),
-                                                lattice.y(static_cast<std::int64_t>(row))},
-                                               polygon);
-    for (const CellRun& run : runsInside(polygon, lattice, rows, columns))
-      for (auto column = run.firstColumn; column <= run.lastColumn; ++column)
-        ++found.at(static_cast<std::size_t>(run.row)).at(static_cast<std::size_t>(column));
-    ASSERT_EQ(found, expected) << "trial " << trial;
+    const Lattice lattice{{500000 + scale, 7000000 - scale},
+                          scale / 2,
+                          scale / 4,
+                          rows,
+                          columns,
+                          trial % 3 ? 1.0 : 0.5};
+    ASSERT_EQ(cellsInside(polygon, lattice, Edges::facingLeft),
+              pointsInside(lattice, [&](Point p) { return inside_polygon(p, polygon); }))
+        << "trial " << trial;
+    if (scale == 1) {
+      ASSERT_EQ(cellsInside(polygon, lattice, Edges::leftAndRight),
+                pointsInside(lattice, [&](Point p) { return insideOrOnSide(p, polygon); }))
+          << "trial " << trial;
+    }
   }
 }
 
@@ -129,7 +171,9 @@ TEST(Polygon, FarAwayOrBrokenCoordinatesGiveNoCells) {
   const double nan = std::nan("");
   for (const Point corner : {Point{1e300, 1e300}, Point{nan, 2}, Point{2, nan}}) {
     const Points ring{{50, 50}, corner, {60, 50}, {50, 50}};
-    EXPECT_TRUE(runsInside(Polygon{ring}, {}, 10, 10).empty());
+    for (const Edges edges : {Edges::facingLeft, Edges::leftAndRight})
+      EXPECT_TRUE(
+          CellFinder({.rows = 10, .columns = 10}, edges).grid_inside_polygon({ring}).empty());
   }
 }
 
