@@ -18,7 +18,7 @@ constexpr GridFormat formats[] = {
     {GRID_FORMAT_GPKG, "GPKG", "GeoPackage", ".gpkg", "Reading GPKG grid...", nullptr, nullptr,
      layers},
     {GRID_FORMAT_TIF, "TIF", "GeoTIFF", ".tif .tiff .gtif .gtiff .tf8 .btf",
-     "Reading GeoTIFF grid...", nullptr, nullptr},
+     "Reading GeoTIFF grid...", openTifInput, openTifOutput},
     {GRID_FORMAT_GDAL, "GDAL Grid", "GDAL Grid", "", "Reading Grid using GDAL...", nullptr,
      nullptr},
     {GRID_FORMAT_GIS, "GIS", "Vector File", ".gis", "", nullptr, nullptr},

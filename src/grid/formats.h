@@ -127,5 +127,7 @@ std::unique_ptr<GridReader> openAscInput(const std::string& file);
 std::unique_ptr<GridWriter> openAscOutput(const std::string& file);
 std::unique_ptr<GridReader> openFltInput(const std::string& file);
 std::unique_ptr<GridWriter> openFltOutput(const std::string& file);
+std::unique_ptr<GridReader> openTifInput(const std::string& file);
+std::unique_ptr<GridWriter> openTifOutput(const std::string& file);
 
 }  // namespace vortan

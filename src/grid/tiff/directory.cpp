@@ -1,6 +1,7 @@
 #include "grid/tiff/directory.h"
 
 #include <algorithm>
+#include <limits>
 #include <set>
 
 #include "common/text/numbers.h"
@@ -94,24 +95,37 @@ class DirectoryReader {
   explicit DirectoryReader(const TiffSource& source) : source_(source) {}
 
   TIF_HEADER_TYPE read(std::int64_t band) {
-    readFileHeader();
-    std::int64_t offset = header_.isBig ? number<std::int64_t>(8) : number<std::uint32_t>(4);
-    std::set<std::int64_t> visited;
-    for (header_.ifdCount = 0; offset != 0; offset = offsetAt(endOfEntries(offset))) {
-      if (!visited.insert(offset).second) throw TiffError(std::string(unreadable));
-      if (++header_.ifdCount == band) {
-        readEntries(offset);
-        return std::move(header_);
-      }
-    }
-    throw TiffError(
-        joined("ERROR 0635 - Raster Band ", strFromInt(band),
-               " not in TIF (maximum number of bands in TIF: ", strFromInt(header_.ifdCount), ")"));
+    const std::int64_t offset = find(band);
+    if (offset == 0)
+      throw GridError(joined(
+          "ERROR 0635 - Raster Band ", strFromInt(band),
+          " not in TIF (maximum number of bands in TIF: ", strFromInt(header_.ifdCount), ")"));
+    readEntries(offset);
+    return std::move(header_);
+  }
+
+  std::int64_t count() {
+    find(std::numeric_limits<std::int64_t>::max());
+    return header_.ifdCount;
   }
 
  private:
+  // Where the directory of the band lies; 0 when there are fewer.
+  std::int64_t find(std::int64_t band) {
+    readFileHeader();
+    std::int64_t offset = offsetAt(header_.isBig ? 8 : 4);
+    std::set<std::int64_t> visited;
+    header_.ifdCount = 0;
+    while (offset != 0) {
+      if (!visited.insert(offset).second) throw GridError(std::string(unreadable));
+      if (++header_.ifdCount == band) break;
+      offset = offsetAt(endOfEntries(offset));
+    }
+    return offset;
+  }
+
   Bytes bytes(std::int64_t offset, std::int64_t count) {
-    if (!source_.holds(offset, count)) throw TiffError(std::string(unreadable));
+    if (!source_.holds(offset, count)) throw GridError(std::string(unreadable));
     return source_.bytes(offset, count, buffer_);
   }
   template <typename Value>
@@ -132,17 +146,17 @@ class DirectoryReader {
       version = fromBytes<std::uint16_t>(&start[2], header_.byteOrder);
     }
     if (version != 42 && version != 43)
-      throw TiffError(joined("ERROR 0635 - Unrecognised TIF format: ", mark));
+      throw GridError(joined("ERROR 0635 - Unrecognised TIF format: ", mark));
     // Images in memory may begin with any mark.
     if (source_.isFile() && mark != "II" && mark != "MM")
-      throw TiffError(joined("ERROR 0635 - Unrecognised byte order in TIF header: ", mark));
+      throw GridError(joined("ERROR 0635 - Unrecognised byte order in TIF header: ", mark));
     header_.isBig = version == 43;
   }
 
   std::int64_t entryCount(std::int64_t directory) {
     const std::int64_t count =
         header_.isBig ? number<std::int64_t>(directory) : number<std::uint16_t>(directory);
-    if (count < 0 || count > source_.size()) throw TiffError(std::string(unreadable));
+    if (count < 0 || count > source_.size()) throw GridError(std::string(unreadable));
     return count;
   }
   std::int64_t endOfEntries(std::int64_t directory) {
@@ -169,7 +183,7 @@ class DirectoryReader {
     const FieldType* type = fieldType(read.type);
     if (!type) return;
     if (count < (header_.isBig ? 1 : 0) || count > source_.size())
-      throw TiffError(std::string(unreadable));
+      throw GridError(std::string(unreadable));
     const std::int64_t size = count * type->size;
     const std::int64_t room = layoutOf(header_).valueSize;
     const std::byte* values = entry + layoutOf(header_).entrySize - room;
@@ -181,7 +195,7 @@ class DirectoryReader {
       type->read(bytes(offset, size), order, read);
     }
     if (read.type == tiffLong8 && std::ranges::any_of(read.integers, [](auto v) { return v < 0; }))
-      throw TiffError(std::string(unreadable));
+      throw GridError(std::string(unreadable));
   }
 
   const TiffSource& source_;
@@ -193,11 +207,11 @@ class DirectoryReader {
 
 Bytes TiffSource::bytes(std::int64_t offset, std::int64_t count,
                         std::vector<std::byte>& buffer) const {
-  if (!holds(offset, count)) throw TiffError(std::string(unreadable));
+  if (!holds(offset, count)) throw GridError(std::string(unreadable));
   const auto size = static_cast<std::size_t>(count);
   if (!file_) return bytes_.subspan(static_cast<std::size_t>(offset), size);
   if (buffer.size() < size) buffer.resize(size);
-  if (!file_->readAt(offset, buffer.data(), size)) throw TiffError(std::string(unreadable));
+  if (!file_->readAt(offset, buffer.data(), size)) throw GridError(std::string(unreadable));
   return {buffer.data(), size};
 }
 
@@ -213,6 +227,10 @@ std::int64_t TIF_HEADER_TYPE::value(int tag, std::int64_t valueWithoutTag) const
 
 TIF_HEADER_TYPE tifReadHeader(const TiffSource& source, std::int64_t band) {
   return DirectoryReader(source).read(band);
+}
+
+std::int64_t tifCountDirectories(const TiffSource& source) {
+  return DirectoryReader(source).count();
 }
 
 std::vector<std::byte> tifWriteHeader(const TIF_HEADER_TYPE& header) {

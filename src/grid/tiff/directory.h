@@ -5,20 +5,15 @@
 #include <cstddef>
 #include <cstdint>
 #include <span>
-#include <stdexcept>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "common/files/file_unit.h"
 #include "common/text/bytes.h"
+#include "grid/formats.h"
 
 namespace vortan {
-
-// What is wrong with a file, in the words for the user.
-struct TiffError : std::runtime_error {
-  using std::runtime_error::runtime_error;
-};
 
 // Where the bytes of an image come from: an open file, or memory. Several threads may read at once.
 class TiffSource {
@@ -31,7 +26,7 @@ class TiffSource {
   bool holds(std::int64_t offset, std::int64_t count) const {
     return offset >= 0 && count >= 0 && offset <= size_ && count <= size_ - offset;
   }
-  // Those of a file are read into the buffer. Throws TiffError when they aren't all there.
+  // Those of a file are read into the buffer. Throws GridError when they aren't all there.
   std::span<const std::byte> bytes(std::int64_t offset, std::int64_t count,
                                    std::vector<std::byte>& buffer) const;
 
@@ -95,8 +90,9 @@ struct TIF_HEADER_TYPE {
   std::int64_t value(int tag, std::int64_t valueWithoutTag) const;
 };
 
-// The header and the directory of one band, counted from 1. Throws TiffError.
+// The header and the directory of one band, counted from 1. Throws GridError.
 TIF_HEADER_TYPE tifReadHeader(const TiffSource& source, std::int64_t band = 1);
+std::int64_t tifCountDirectories(const TiffSource& source);
 
 // The header, the directory, which must be sorted by tag, and the values that lie behind it: the
 // start of a file with one image. The length depends on the number of values alone.

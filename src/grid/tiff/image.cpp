@@ -35,12 +35,12 @@ constexpr std::int64_t mostExpansion = 4096;  // of a packed strip, by any codec
 constexpr std::int64_t mostCells = std::numeric_limits<std::int64_t>::max() / cellSize;
 
 [[noreturn]] void failForData() {
-  throw TiffError("ERROR 0653 - Uncompressing data - data may be corrupt");
+  throw GridError("ERROR 0653 - Uncompressing data - data may be corrupt");
 }
 
 }  // namespace
 
-TiffBand::TiffBand(const TiffSource& source, const TIF_HEADER_TYPE& header)
+TiffBand::TiffBand(const TiffSource& source, const TIF_HEADER_TYPE& header, double noData)
     : source_(source),
       order_(header.byteOrder),
       compression_(static_cast<int>(header.value(tagCompression, tiffPlain))),
@@ -48,32 +48,36 @@ TiffBand::TiffBand(const TiffSource& source, const TIF_HEADER_TYPE& header)
       rows_(header.value(tagImageLength, 0)),
       columns_(header.value(tagImageWidth, 0)),
       // Without the tag, or with its largest value, all rows are one strip.
-      rowsPerStrip_(std::min(header.value(tagRowsPerStrip, rows_), rows_)) {
+      storedRowsPerStrip_(std::min(header.value(tagRowsPerStrip, rows_), rows_)),
+      // Any row of a plain strip can be read alone.
+      rowsPerStrip_(compression_ == tiffPlain ? 1 : storedRowsPerStrip_),
+      noData_(noData) {
   const TIF_DIR_TYPE* offsets = header.find(tagStripOffsets);
   const TIF_DIR_TYPE* sizes = header.find(tagStripByteCounts);
-  if (!offsets || !sizes || rows_ < 1 || columns_ < 1 || rowsPerStrip_ < 1 ||
+  if (!offsets || !sizes || rows_ < 1 || columns_ < 1 || storedRowsPerStrip_ < 1 ||
       columns_ > mostCells / rows_)
-    throw TiffError("ERROR 0635 - Unexpected issue reading TIF Header");
+    throw GridError("ERROR 0635 - Unexpected issue reading TIF Header");
 
-  const std::int64_t count = (rows_ - 1) / rowsPerStrip_ + 1;
+  const std::int64_t count = (rows_ - 1) / storedRowsPerStrip_ + 1;
   if (std::min(std::ssize(offsets->integers), std::ssize(sizes->integers)) < count) failForData();
-  const std::int64_t rowSize = columns_ * cellSize;
   for (std::int64_t i = 0; i < count; ++i) {
     const Strip strip{offsets->integers[static_cast<std::size_t>(i)],
                       sizes->integers[static_cast<std::size_t>(i)]};
-    const std::int64_t rows = std::min(rowsPerStrip_, rows_ - i * rowsPerStrip_);
-    const std::int64_t least = rows * rowSize / (compression_ == tiffPlain ? 1 : mostExpansion);
+    const std::int64_t rows = std::min(storedRowsPerStrip_, rows_ - i * storedRowsPerStrip_);
+    const std::int64_t least =
+        rows * columns_ * cellSize / (compression_ == tiffPlain ? 1 : mostExpansion);
     if (strip.size != 0 && (strip.size < least || !source.holds(strip.offset, strip.size)))
       failForData();
-    if (compression_ != tiffPlain) {
-      strips_.push_back(strip);
-      continue;
-    }
-    // Any row of a plain strip can be read alone.
-    for (std::int64_t row = 0; row < rows; ++row)
-      strips_.push_back({strip.offset + row * rowSize, strip.size == 0 ? 0 : rowSize});
+    strips_.push_back(strip);
   }
-  if (compression_ == tiffPlain) rowsPerStrip_ = 1;
+}
+
+TiffBand::Strip TiffBand::strip(std::int64_t number) const {
+  const std::int64_t row = number * rowsPerStrip_;
+  const Strip& strip = strips_[static_cast<std::size_t>(row / storedRowsPerStrip_)];
+  if (compression_ != tiffPlain || strip.size == 0) return strip;
+  const std::int64_t size = columns_ * cellSize;
+  return {strip.offset + row % storedRowsPerStrip_ * size, size};
 }
 
 // What one thread needs.
@@ -83,13 +87,12 @@ class TiffBand::Unpacker {
 
   // The bit patterns of the values, the northern row first.
   std::vector<std::uint32_t>& unpack(std::int64_t number) {
-    const Strip& strip = band_.strips_[static_cast<std::size_t>(number)];
+    const Strip strip = band_.strip(number);
     const std::int64_t rows =
         std::min(band_.rowsPerStrip_, band_.rows_ - number * band_.rowsPerStrip_);
     values_.resize(static_cast<std::size_t>(rows * band_.columns_));
     if (strip.size == 0) {
-      std::ranges::fill(values_,
-                        std::bit_cast<std::uint32_t>(std::numeric_limits<float>::quiet_NaN()));
+      std::ranges::fill(values_, std::bit_cast<std::uint32_t>(noValue));
       return values_;
     }
     const auto packed = band_.source_.bytes(strip.offset, strip.size, buffer_);
@@ -116,22 +119,23 @@ class TiffBand::Unpacker {
   std::vector<std::uint32_t> values_;
 };
 
-void TiffBand::readRows(std::span<float> cells) {
-  const std::int64_t first = nextRow_;
+void TiffBand::readRows(std::int64_t first, std::span<float> cells) {
   const std::int64_t end = first + std::ssize(cells) / columns_;
   const auto copy = [&](std::int64_t strip, std::span<const std::uint32_t> values) {
     const std::int64_t top = strip * rowsPerStrip_;
+    const auto width = static_cast<std::size_t>(columns_);
     for (std::int64_t row = std::max(top, first); row < std::min(top + rowsPerStrip_, end); ++row) {
-      std::memcpy(&cells[static_cast<std::size_t>((end - 1 - row) * columns_)],
-                  &values[static_cast<std::size_t>((row - top) * columns_)],
-                  static_cast<std::size_t>(columns_ * cellSize));
+      const auto to = cells.subspan(static_cast<std::size_t>(end - 1 - row) * width, width);
+      const auto from = values.subspan(static_cast<std::size_t>(row - top) * width, width);
+      std::memcpy(to.data(), from.data(), to.size_bytes());
+      clearNoData(to, noData_);
     }
   };
 
-  std::int64_t firstStrip = first / rowsPerStrip_;
-  if (first % rowsPerStrip_ != 0) copy(firstStrip++, begun_);
   const std::int64_t endStrip = (end - 1) / rowsPerStrip_ + 1;
   const bool endsWithin = end % rowsPerStrip_ != 0 && end != rows_;
+  std::int64_t firstStrip = first / rowsPerStrip_;
+  if (firstStrip == begunStrip_) copy(firstStrip++, begun_);
   const std::int64_t step = stripsPerStep(endStrip - firstStrip);
   std::atomic<std::int64_t> next = firstStrip;
   inThreads(std::min<std::int64_t>((endStrip - firstStrip + step - 1) / step, threadCount()), [&] {
@@ -140,16 +144,17 @@ void TiffBand::readRows(std::span<float> cells) {
       for (std::int64_t strip = from; strip < std::min(from + step, endStrip); ++strip) {
         std::vector<std::uint32_t>& values = unpacker.unpack(strip);
         copy(strip, values);
-        if (endsWithin && strip == endStrip - 1) begun_.swap(values);
+        if (!endsWithin || strip != endStrip - 1) continue;
+        begunStrip_ = strip;
+        begun_.swap(values);
       }
     }
   });
-  nextRow_ = end;
 }
 
 void tifReadData_real4(const TiffSource& source, const TIF_HEADER_TYPE& header,
-                       std::span<float> cells) {
-  TiffBand(source, header).readRows(cells);
+                       std::span<float> cells, double noData) {
+  TiffBand(source, header, noData).readRows(0, cells);
 }
 
 // ---- Writing
@@ -206,7 +211,8 @@ TIF_HEADER_TYPE tifImageHeader(std::int64_t rows, std::int64_t columns, std::int
   const bool isBig = rows * columns > mostClassicCells;
   const auto strips = static_cast<std::size_t>((rows - 1) / rowsPerStrip + 1);
   const auto sizeType = [](std::int64_t value) { return value < 65536 ? tiffShort : tiffLong; };
-  const int predictor = usesPredictor(packing.compression) ? packing.predictor : 1;
+  const bool hasDifferences =
+      packing.predictor == differences && usesPredictor(packing.compression);
   return {.isBig = isBig,
           .entries = {
               {tagImageWidth, sizeType(columns), {columns}},
@@ -219,7 +225,7 @@ TIF_HEADER_TYPE tifImageHeader(std::int64_t rows, std::int64_t columns, std::int
               {tagRowsPerStrip, tiffShort, {rowsPerStrip}},
               {tagStripByteCounts, tiffLong, std::vector<std::int64_t>(strips)},
               {tagPlanarConfiguration, tiffShort, {1}},
-              {tagPredictor, tiffShort, {predictor}},
+              {tagPredictor, tiffShort, {hasDifferences ? differences : 1}},
               {tagSampleFormat, tiffShort, {3}}}};  // real numbers
 }
 

@@ -4,7 +4,7 @@
 // A whole image in memory, such as a tile:
 //   const std::vector<std::byte> bytes = tifWriteImage(256, 256, cells, {.compression = tiffLzw});
 //   const TiffSource source(bytes);
-//   tifReadData_real4(source, tifReadHeader(source), cells);
+//   tifReadData_real4(source, tifReadHeader(source), cells, noData);
 #pragma once
 
 #include <cstddef>
@@ -27,37 +27,40 @@ struct TiffPacking {
 
 // ---- Reading
 
-// Gives the rows of a band from north to south.
 class TiffBand {
  public:
-  // Throws TiffError when the strips can't be what the directory says.
-  TiffBand(const TiffSource& source, const TIF_HEADER_TYPE& header);
+  // Throws GridError when the strips can't be what the directory says.
+  TiffBand(const TiffSource& source, const TIF_HEADER_TYPE& header, double noData);
 
   std::int64_t rows() const { return rows_; }
   std::int64_t columns() const { return columns_; }
-  // The next rows, as many as there is room for; strips that the file leaves out hold NaN.
-  // Throws TiffError when a strip is damaged.
-  void readRows(std::span<float> cells);
+  // The rows from this one on, counted from 0 in the north, as many as there is room for. Cells
+  // without data hold NaN. Throws GridError when a strip is damaged.
+  void readRows(std::int64_t first, std::span<float> cells);
 
  private:
   struct Strip {
     std::int64_t offset, size;
   };
   class Unpacker;
+  Strip strip(std::int64_t number) const;
 
   TiffSource source_;
   ByteOrder order_;
   int compression_;
   bool hasDifferences_;
-  std::int64_t rows_, columns_, rowsPerStrip_;
-  std::vector<Strip> strips_;
-  std::int64_t nextRow_ = 0;
-  std::vector<std::uint32_t> begun_;  // the values of the next row's strip, unless it is the first
+  std::int64_t rows_, columns_;
+  std::int64_t storedRowsPerStrip_, rowsPerStrip_;  // in the file, and as they are read
+  double noData_;
+  std::vector<Strip> strips_;  // as stored; size 0: left out of the file
+  // The last strip of the last call, when it goes on behind the rows that were read.
+  std::int64_t begunStrip_ = -1;
+  std::vector<std::uint32_t> begun_;
 };
 
 // All rows of an image.
 void tifReadData_real4(const TiffSource& source, const TIF_HEADER_TYPE& header,
-                       std::span<float> cells);
+                       std::span<float> cells, double noData);
 
 // ---- Writing
 

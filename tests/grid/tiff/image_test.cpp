@@ -61,16 +61,16 @@ TEST(TiffImages, AreReadAsGdalWritesThem) {
     const TiffSource source(file);
     const TIF_HEADER_TYPE header = tifReadHeader(source);
     Cells whole(cells.size());
-    tifReadData_real4(source, header, whole);
+    tifReadData_real4(source, header, whole, noValue);
     EXPECT_EQ(whole, southernRowFirst(cells, columns)) << options;
 
     // Row by row and in bands that end within a strip.
-    TiffBand band(source, header);
+    TiffBand band(source, header, noValue);
     Cells fromNorth;
     for (std::int64_t row = 0, height = 1; row < rows; row += height, height = row % 11 + 1) {
       height = std::min(height, rows - row);
       Cells part(static_cast<std::size_t>(height * columns));
-      band.readRows(part);
+      band.readRows(row, part);
       part = southernRowFirst(part, columns);
       fromNorth.insert(fromNorth.end(), part.begin(), part.end());
     }
@@ -85,15 +85,15 @@ TEST(TiffImages, HoldNothingWhereTheFileLeavesStripsOut) {
   {
     const GDALDatasetUniquePtr file(GetGDALDriverManager()->GetDriverByName("GTiff")->Create(
         folder.path("a.tif").c_str(), 2, 4, 1, GDT_Float32, list.List()));
-    float row[] = {5, 6};
+    float row[] = {5, 7};
     ASSERT_EQ(file->GetRasterBand(1)->RasterIO(GF_Write, 0, 3, 2, 1, row, 2, 1, GDT_Float32, 0, 0),
               CE_None);
   }
   const std::string bytes = folder.read("a.tif");
   const TiffSource source(std::as_bytes(std::span(bytes)));
   Cells cells(8);
-  tifReadData_real4(source, tifReadHeader(source), cells);
-  EXPECT_EQ(Cells(cells.begin(), cells.begin() + 4), (Cells{5, 6, 0, 0}));
+  tifReadData_real4(source, tifReadHeader(source), cells, 6);
+  EXPECT_EQ(Cells(cells.begin(), cells.begin() + 4), (Cells{5, 7, 0, 0}));
   for (std::size_t i = 4; i < 8; ++i) EXPECT_TRUE(std::isnan(cells[i]));
 }
 

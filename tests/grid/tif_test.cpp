@@ -1,0 +1,129 @@
+#include <gdal_priv.h>
+#include <gtest/gtest.h>
+
+#include <array>
+
+#include "grid/tiff/image.h"
+#include "support/grids.h"
+#include "support/program.h"
+
+namespace vortan::test {
+namespace {
+
+constexpr const char* projected = "EPSG:28356";
+
+struct Image {
+  std::vector<float> cells = {1, 2, 3, 4, 5, -999};  // three columns, the northern row first
+  std::array<double, 6> place = {100, 10, 0, 220, 0, -10};
+  std::string options{};
+  GDALDataType type = GDT_Float32;
+  int bands = 1;
+  std::string projection = projected;
+  std::string noData = "-999";
+  std::string areaOrPoint = "Area";
+};
+
+void writeImage(const std::string& path, const Image& image) {
+  GDALAllRegister();
+  const CPLStringList options(CSLTokenizeString(image.options.c_str()));
+  const GDALDatasetUniquePtr file(GetGDALDriverManager()->GetDriverByName("GTiff")->Create(
+      path.c_str(), 3, 2, image.bands, image.type, options.List()));
+  ASSERT_TRUE(file);
+  std::array<double, 6> place = image.place;
+  if (place[1] != 0) file->SetGeoTransform(place.data());
+  if (!image.projection.empty()) {
+    OGRSpatialReference system;
+    system.SetFromUserInput(image.projection.c_str());
+    file->SetSpatialRef(&system);
+  }
+  file->SetMetadataItem("AREA_OR_POINT", image.areaOrPoint.c_str());
+  GDALRasterBand* const band = file->GetRasterBand(1);
+  if (!image.noData.empty()) band->SetNoDataValue(std::stod(image.noData));
+  std::vector<float> cells = image.cells;
+  ASSERT_EQ(band->RasterIO(GF_Write, 0, 0, 3, 2, cells.data(), 3, 2, GDT_Float32, 0, 0), CE_None);
+}
+
+TEST(GeoTiff, LiesWhereGdalShowsIt) {
+  const Image images[] = {
+      {},
+      {.areaOrPoint = "Point"},
+      {.place = {100, 10, 0, 200, 0, 10}},    // rows from the south
+      {.place = {130, -10, 0, 220, 0, -10}},  // columns from the east
+      {.place = {130, -10, 0, 200, 0, 10}, .areaOrPoint = "Point"},
+  };
+  for (const Image& image : images) {
+    const TemporaryFolder folder;
+    writeImage(folder.path("a.tif"), image);
+    ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-conv", "-asc", "a.tif"}).status, 0);
+    const GridFile grid = readGridFile(folder.path("a.asc"));
+    EXPECT_EQ(std::tuple(grid.xll, grid.yll, grid.cellSize), std::tuple(100, 200, 10));
+    const bool fromSouth = image.place[5] > 0, fromEast = image.place[1] < 0;
+    EXPECT_EQ(rowsOf(folder.path("a.asc")), fromSouth  ? fromEast ? "- 5 4|3 2 1" : "4 5 -|1 2 3"
+                                            : fromEast ? "3 2 1|- 5 4"
+                                                       : "1 2 3|4 5 -");
+  }
+}
+
+// A file whose tags other programs write differently.
+GridFile convertWithTags(std::vector<double> scale, std::vector<double> tie,
+                         const std::string& noData) {
+  const TemporaryFolder folder;
+  TIF_HEADER_TYPE tags = tifImageHeader(2, 3, 2, {tiffPlain});
+  tags.entries.push_back({tagModelPixelScale, tiffDouble, {}, std::move(scale)});
+  tags.entries.push_back({tagModelTiepoint, tiffDouble, {}, std::move(tie)});
+  tags.entries.push_back({tagGdalNoData, tiffAscii, {}, {}, noData + '\0'});
+  FileUnit file;
+  EXPECT_TRUE(file.open(folder.path("a.tif"), FileUnit::Access::replace));
+  tifWriteData_real4(file, tags, std::vector<float>{0, -999, -3.4028235e38F, 1, 2, 3});
+  EXPECT_TRUE(file.close());
+  EXPECT_EQ(runIn(folder, "cellmorph", {"-b", "-conv", "-flt", "a.tif"}).status, 0);
+  return readGridFile(folder.path("a.flt"));
+}
+
+TEST(GeoTiff, MayBeTiedAnywhere) {
+  for (const double dy : {10, -10}) {
+    const GridFile grid = convertWithTags({10, dy, 0}, {0.5, 1.5, 0, 105, 205, 0}, "-999");
+    EXPECT_EQ(std::tuple(grid.xll, grid.yll), std::tuple(100, 200)) << dy;
+  }
+}
+
+TEST(GeoTiff, KeepsValidCellsWhateverTheNoDataTextSays) {
+  constexpr float none = GridFile::empty, lowest = -3.4028235e38F;
+  using Cells = std::vector<float>;
+  const auto southernRow = [](const std::string& noData) {
+    const Cells cells = convertWithTags({10, 10, 0}, {0, 0, 0, 100, 220, 0}, noData).cells;
+    return Cells(cells.begin() + 3, cells.end());
+  };
+  EXPECT_EQ(southernRow("-999"), (Cells{0, none, lowest}));
+  EXPECT_EQ(southernRow("-3.40282346638529e+38"), (Cells{0, -999, none}));
+  EXPECT_EQ(southernRow("********************"), (Cells{0, -999, lowest}));
+}
+
+TEST(GeoTiff, IsRefusedWithTheReason) {
+  const struct {
+    Image image;
+    std::string message;
+  } cases[] = {
+      {{.place = {100, 10, 1, 220, 1, -10}}, "ERROR 0632 - VORTAN doesn't yet support rotated"},
+      {{.place = {}, .projection = ""}, "ERROR 0633 - Header in GeoTIFF is incomplete"},
+      {{.type = GDT_Float64}, "ERROR 0634 - VORTAN currently only supports 32 bit data precision"},
+      {{.options = "COMPRESS=LZMA"},
+       "or no commpression in GeoTIFF. Compression type found: 34925"},
+      {{.bands = 2}, "Number of samples per pixel found: 2"},
+      {{.options = "COMPRESS=LZW PREDICTOR=3"}, "or no predictor. Predictor found: 3"},
+      {{.type = GDT_Int32}, "Current TIF is using: signed 32-bit integer"},
+      {{.options = "TILED=YES"}, "does not currently support tiled TIF file format"},
+      {{.projection = "EPSG:4326"}, "GeoTIFF is using a geographic coordinate reference system"},
+  };
+  for (const auto& c : cases) {
+    const TemporaryFolder folder;
+    writeImage(folder.path("a.tif"), c.image);
+    const ProgramResult result = runIn(folder, "cellmorph", {"-b", "-conv", "-asc", "a.tif"});
+    EXPECT_EQ(result.status, 1);
+    EXPECT_TRUE(result.printed(c.message)) << c.message << result.output;
+    EXPECT_EQ(folder.names(), std::vector<std::string>{"a.tif"});
+  }
+}
+
+}  // namespace
+}  // namespace vortan::test
