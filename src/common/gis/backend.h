@@ -1,7 +1,7 @@
-// What a format of GIS layers has to do. formats.cpp lists the formats.
+// What a format of GIS layers has to do: one class reads, another writes. formats.cpp lists them.
 //
-// The layer routines (layer.h) check handles, count objects and call these in a valid order only:
-// a header is read or written before anything else.
+// The layer routines (layer.h) check handles and call these in a valid order only: a header is read
+// or written before anything else.
 #pragma once
 
 #include <cstdint>
@@ -13,59 +13,53 @@
 
 namespace vortan {
 
-// A backend that only reads or only writes leaves the other half as it is.
-class LayerBackend {
+class LayerInput {
  public:
-  // Without close(), an output is given up.
-  virtual ~LayerBackend() = default;
+  virtual ~LayerInput() = default;
+  virtual void readHeader(GisHeader& header) = 0;
+  virtual std::int64_t recordCount() = 0;
+  virtual void rewind() = 0;
+  // The next object with its values, as many as there are fields; both were cleared before. Objects
+  // that can't be used are passed over. False: the end.
+  virtual bool next(GIS_OBJECT_TYPE& object, GisRecord& record) = 0;
+  virtual void close() = 0;
+};
 
-  // ---- Input
-  virtual void readHeader(GisHeader&) { failMode(); }
-  // Completes `letters` and the widths of the fields from the data, by reading all of it, and
-  // rewinds. A format whose header says everything needs no such pass.
-  virtual void measure(GisHeader& header);
-  virtual std::int64_t recordCount() { failMode(); }
-  virtual void rewind() { failMode(); }
-  // The object was reset before. Objects without usable geometry are passed over here, with their
-  // records. False: the end.
-  virtual bool nextObject(GIS_OBJECT_TYPE&) { failMode(); }
-  // The record of the last object, or the next of a table. The line is empty before.
-  virtual bool readRecord(std::string&) { failMode(); }
-  virtual bool atEnd() { failMode(); }
-
-  // ---- Output
-  virtual void writeHeader(const GisHeader&) { failMode(); }
+class LayerOutput {
+ public:
+  virtual ~LayerOutput() = default;  // without close() the output is given up
+  virtual void writeHeader(const GisHeader& header) = 0;
   // An object without geometry goes to every file or table of the layer.
-  virtual void writeObject(const GIS_OBJECT_TYPE&) { failMode(); }
-  // The next record for an object of that kind.
-  virtual void writeRecord(GisKind, std::string_view) { failMode(); }
+  virtual void write(const GIS_OBJECT_TYPE& object, const GisRecord& record) = 0;
   virtual void setStyle(std::string_view, std::string_view) {}
   virtual void flush() {}
-
   virtual void close() = 0;
-
- private:
-  [[noreturn]] static void failMode();  // written to an input, or read from an output
 };
 
 struct LayerRequest {
   std::string name;
-  GisMode mode;
   std::string letters;  // upper case, each once
   bool acceptTables;
 };
 
-// One for each format. Null: an input that isn't there, which the caller of gisOpenLayer handles.
-using LayerOpener = std::unique_ptr<LayerBackend> (*)(const LayerRequest& request);
-std::unique_ptr<LayerBackend> openMifLayer(const LayerRequest& request);
-std::unique_ptr<LayerBackend> openShapefileLayer(const LayerRequest& request);
-std::unique_ptr<LayerBackend> openCsvLayer(const LayerRequest& request);
-std::unique_ptr<LayerBackend> openGeoPackageLayer(const LayerRequest& request);
+// Null: an input that isn't there, which the caller of gisOpenLayer handles.
+std::unique_ptr<LayerInput> openMifInput(const LayerRequest& request);
+std::unique_ptr<LayerInput> openCsvInput(const LayerRequest& request);
+std::unique_ptr<LayerInput> openShapefileInput(const LayerRequest& request);
+std::unique_ptr<LayerInput> openGeoPackageInput(const LayerRequest& request);
+std::unique_ptr<LayerOutput> openMifOutput(const LayerRequest& request);
+std::unique_ptr<LayerOutput> openShapefileOutput(const LayerRequest& request);
+std::unique_ptr<LayerOutput> openGeoPackageOutput(const LayerRequest& request);
+
+// Completes the letters of the geometry and the room that values need by reading the whole layer,
+// and rewinds it.
+void measureLayer(LayerInput& layer, GisHeader& header);
 
 // On the console and, when there is one, in the log of the layers.
 void gisEcho(std::string_view line);
 
-// The open layer behind a handle; null when the handle is free.
-LayerBackend* gisBackend(int gisID);
+// What is open behind a handle; null when it is free or open in the other way.
+LayerInput* gisInput(int gisID);
+LayerOutput* gisOutput(int gisID);
 
 }  // namespace vortan

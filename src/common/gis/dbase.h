@@ -22,15 +22,13 @@ class DbaseTable {
   // Steps to the next record. Deleted ones have one, too; false behind the last.
   bool next();
   bool isDeleted() const { return row_[0] == '*'; }
-  void appendRecord(std::string& line) const;
-  bool atEnd();
+  // The values lie in the table's row until the next step.
+  void read(GisRecord& record);
   std::int64_t recordCount() const { return recordCount_; }
-  // Narrows numbers that are declared wider than their values need and other formats can take.
-  void measure(std::vector<GisField>& fields);
 
   void openOutput(std::string_view name);
   void writeHeader(const std::vector<GisField>& fields);
-  void writeRecord(std::string_view line);
+  void write(const GisRecord& record);
 
   bool isOpen() const { return unit_ > 0; }
   void close();
@@ -46,8 +44,8 @@ class DbaseTable {
   };
 
   void addColumn(std::string name, char type, std::size_t width, int decimals);
-  std::string_view text(const Column& column) const;
-  void store(Column& column, std::string_view value);
+  GisValue value(const Column& column);
+  void store(Column& column, const GisValue& value);
 
   int unit_ = 0;
   bool output_ = false;
@@ -56,7 +54,8 @@ class DbaseTable {
   std::size_t headerLength_ = 0;
   std::vector<Column> columns_;
   std::string row_;
-  RecordSplitter splitter_;
+  KeptTexts kept_;
+  std::string buffer_;
   bool hasNonAscii_ = false;
 };
 

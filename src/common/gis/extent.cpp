@@ -1,15 +1,8 @@
 #include "common/gis/extent.h"
 
-#include <algorithm>
-
 namespace vortan {
 
-void gisExtentAddBox(GPKG_BOX& extent, const GPKG_BOX& box) {
-  extent = {std::min(extent.minX, box.minX), std::max(extent.maxX, box.maxX),
-            std::min(extent.minY, box.minY), std::max(extent.maxY, box.maxY)};
-}
-
-void gisExtentAddCellBlock(GPKG_BOX& extent, const TurnedGrid& grid, int firstRow, int lastRow,
+void gisExtentAddCellBlock(Box& extent, const TurnedGrid& grid, int firstRow, int lastRow,
                            int firstColumn, int lastColumn) {
   const auto [a, b] = grid.column;
   for (const int row : {firstRow - 1, lastRow})

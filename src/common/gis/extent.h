@@ -1,11 +1,9 @@
-// Extents that grow by more than single points.
+// Extents that grow by blocks of cells.
 #pragma once
 
-#include "common/gpkg/geometry.h"
+#include "common/geometry/box.h"
 
 namespace vortan {
-
-void gisExtentAddBox(GPKG_BOX& extent, const GPKG_BOX& box);
 
 // A grid that is turned about its origin, the corner of its first cell. `column` is the step from
 // one column to the next; the rows run at a right angle to it, to the left.
@@ -14,7 +12,7 @@ struct TurnedGrid {
   Point column;
 };
 // Columns and rows from 1, the last ones included.
-void gisExtentAddCellBlock(GPKG_BOX& extent, const TurnedGrid& grid, int firstRow, int lastRow,
+void gisExtentAddCellBlock(Box& extent, const TurnedGrid& grid, int firstRow, int lastRow,
                            int firstColumn, int lastColumn);
 
 }  // namespace vortan

@@ -1,5 +1,7 @@
 #include "common/gis/formats.h"
 
+#include <algorithm>
+
 #include "common/files/layer_reference.h"
 #include "common/files/paths.h"
 #include "common/files/run.h"
@@ -8,16 +10,11 @@
 namespace vortan {
 namespace {
 
-struct FormatRow {
-  GisFormat format;
-  LayerOpener open;
-};
-
-constexpr FormatRow formats[] = {
-    {GisFormat::mif, openMifLayer},
-    {GisFormat::shapefile, openShapefileLayer},
-    {GisFormat::csv, openCsvLayer},
-    {GisFormat::geopackage, openGeoPackageLayer},
+constexpr LayerFormat formats[] = {
+    {GisFormat::mif, openMifInput, openMifOutput},
+    {GisFormat::shapefile, openShapefileInput, openShapefileOutput},
+    {GisFormat::csv, openCsvInput, nullptr},
+    {GisFormat::geopackage, openGeoPackageInput, openGeoPackageOutput},
 };
 
 struct ExtensionRow {
@@ -39,10 +36,8 @@ LayerReference referenceOf(std::string_view name) {
 
 }  // namespace
 
-LayerOpener layerOpener(GisFormat format) {
-  for (const FormatRow& row : formats)
-    if (row.format == format) return row.open;
-  return nullptr;
+const LayerFormat& layerFormat(GisFormat format) {
+  return *std::ranges::find(formats, format, &LayerFormat::format);
 }
 
 bool gisIsGpkgOrNcFile(std::string_view name) { return !referenceOf(name).layer.empty(); }

@@ -5,8 +5,12 @@
 
 namespace vortan {
 
-// Null for a format that can't be opened.
-LayerOpener layerOpener(GisFormat format);
+struct LayerFormat {
+  GisFormat format;
+  std::unique_ptr<LayerInput> (*openInput)(const LayerRequest& request);
+  std::unique_ptr<LayerOutput> (*openOutput)(const LayerRequest& request);  // null: only read
+};
+const LayerFormat& layerFormat(GisFormat format);
 
 // Files that hold several layers or grids under names of their own.
 bool gisIsGpkgOrNcFile(std::string_view name);

@@ -4,13 +4,13 @@
 #include <array>
 #include <filesystem>
 #include <memory>
+#include <utility>
 
 #include "common/files/paths.h"
 #include "common/files/registry.h"
 #include "common/files/run.h"
 #include "common/gis/backend.h"
 #include "common/gis/formats.h"
-#include "common/gis/record.h"
 #include "common/gpkg/reference.h"
 #include "common/messages/messages.h"
 #include "common/text/numbers.h"
@@ -21,38 +21,49 @@ namespace vortan {
 namespace {
 
 struct LayerSlot {
-  std::unique_ptr<LayerBackend> backend;
+  std::unique_ptr<LayerInput> input;  // or:
+  std::unique_ptr<LayerOutput> output;
   GisFormat format = GisFormat::none;
-  GisMode mode = GisMode::input;
   std::string name;
   GisHeader header;
   std::int64_t objects = 0;  // read since the beginning
-  std::string line;          // the record that was read last
-  RecordSplitter splitter;
+
+  bool isOpen() const { return input || output; }
 };
 
 constexpr int slotCount = 100;
 std::array<LayerSlot, slotCount> slots;
+
+bool isHandle(int gisID) { return gisID >= 1 && gisID <= slotCount; }
 
 LayerSlot& slotOf(int gisID, std::string_view routine) {
   if (gisID < 1) {
     printLine("Should not be here ", routine, "[gisID=0] - please contact ", supportAddress, ".");
     failRun();
   }
-  if (gisID > slotCount || !slots[static_cast<std::size_t>(gisID - 1)].backend)
+  if (!isHandle(gisID) || !slots[static_cast<std::size_t>(gisID - 1)].isOpen())
     shouldNotBeHere(routine);
   return slots[static_cast<std::size_t>(gisID - 1)];
 }
 
+LayerInput& inputOf(const LayerSlot& slot) {
+  if (!slot.input) shouldNotBeHere("an output is read");
+  return *slot.input;
+}
+
+LayerOutput& outputOf(const LayerSlot& slot) {
+  if (!slot.output) shouldNotBeHere("an input is written");
+  return *slot.output;
+}
+
 void closeOpenLayers() {
-  const auto isOpen = [](const LayerSlot& slot) { return slot.backend != nullptr; };
-  if (std::ranges::any_of(slots, isOpen)) gisCloseAllLayers();
+  if (std::ranges::any_of(slots, &LayerSlot::isOpen)) gisCloseAllLayers();
 }
 
 int freeSlot() {
   closeAtEndOfRun(OpenThings::layers, closeOpenLayers);
   for (int i = 0; i < slotCount; ++i)
-    if (!slots[static_cast<std::size_t>(i)].backend) return i + 1;
+    if (!slots[static_cast<std::size_t>(i)].isOpen()) return i + 1;
   failRun(joined("ERROR 0251 - Cannot have more than ", strFromInt(slotCount),
                  " GIS layers open at once."));
 }
@@ -88,9 +99,9 @@ std::string geometryLetters(std::string_view text) {
 }
 
 // A first column of that name is the sign of a layer that was exported from a GeoPackage together
-// with its key.
+// with its key. Alone it was made up for a layer without attributes.
 void checkFirstField(const LayerSlot& slot) {
-  if (slot.format == GisFormat::geopackage || slot.header.fields.empty()) return;
+  if (slot.format == GisFormat::geopackage || slot.header.fields.size() < 2) return;
   const std::string& name = slot.header.fields.front().name;
   if (!strEqualNoCase(name, "FID")) return;
   const std::string text = joined(" 0248 - encountered \"", name,
@@ -141,9 +152,9 @@ void closeSlot(int gisID) {
   gisEcho(joined("Closing GIS Layer ", strFromInt(gisID), " [", pathNativeSeparators(slot.name),
                  "]..."));
   // Free first: a close that fails ends the run, which closes the layers that are still open.
-  const std::unique_ptr<LayerBackend> backend = std::move(slot.backend);
-  slot = {};
-  backend->close();
+  const LayerSlot closed = std::exchange(slot, {});
+  if (closed.input) closed.input->close();
+  if (closed.output) closed.output->close();
 }
 
 }  // namespace
@@ -167,19 +178,19 @@ int gisOpenLayer(std::string_view fileName, GisMode mode, std::string_view lette
   gisEcho("GIS Layer assigned ID of " + strFromInt(gisID));
   const GisFormat format = gisFormatFromFileName(name, acceptTables);
   trackLayer(name, format);
-  const LayerOpener open = layerOpener(format);
-  if (open == nullptr) shouldNotBeHere("gisOpenLayer");
-  std::unique_ptr<LayerBackend> backend =
-      open({name, mode, geometryLetters(letters), acceptTables});
-  if (!backend) return 0;
-  slots[static_cast<std::size_t>(gisID - 1)] = {std::move(backend),
-                                                format == GisFormat::csv ? GisFormat::mif : format,
-                                                mode,
-                                                name,
-                                                {},
-                                                0,
-                                                {},
-                                                {}};
+  const auto& [_, openInput, openOutput] = layerFormat(format);
+  const LayerRequest request{name, geometryLetters(letters), acceptTables};
+  LayerSlot slot;
+  if (mode == GisMode::input)
+    slot.input = openInput(request);
+  else if (openOutput)
+    slot.output = openOutput(request);
+  else
+    shouldNotBeHere("gisOpenLayer");
+  if (!slot.isOpen()) return 0;
+  slot.format = format == GisFormat::csv ? GisFormat::mif : format;
+  slot.name = std::move(name);
+  slots[static_cast<std::size_t>(gisID - 1)] = std::move(slot);
   return gisID;
 }
 
@@ -195,14 +206,14 @@ void gisCloseLayer(int& gisID) {
   closeSlot(closed);
 }
 
-void gisFlushLayer(int gisID) { slotOf(gisID, "gisFlushLayer").backend->flush(); }
+void gisFlushLayer(int gisID) { outputOf(slotOf(gisID, "gisFlushLayer")).flush(); }
 
 bool gisCloseAllLayers() {
   gisEcho("");
   gisEcho("Closing any unclosed GIS layers...");
   bool anyClosed = false;
   for (int gisID = 1; gisID <= slotCount; ++gisID) {
-    if (!slots[static_cast<std::size_t>(gisID - 1)].backend) continue;
+    if (!slots[static_cast<std::size_t>(gisID - 1)].isOpen()) continue;
     closeSlot(gisID);
     anyClosed = true;
   }
@@ -210,13 +221,16 @@ bool gisCloseAllLayers() {
   return anyClosed;
 }
 
-LayerBackend* gisBackend(int gisID) {
-  return gisID >= 1 && gisID <= slotCount ? slots[static_cast<std::size_t>(gisID - 1)].backend.get()
-                                          : nullptr;
+LayerInput* gisInput(int gisID) {
+  return isHandle(gisID) ? slots[static_cast<std::size_t>(gisID - 1)].input.get() : nullptr;
+}
+
+LayerOutput* gisOutput(int gisID) {
+  return isHandle(gisID) ? slots[static_cast<std::size_t>(gisID - 1)].output.get() : nullptr;
 }
 
 GisFormat gisLayerFormat(int gisID) {
-  return gisBackend(gisID) ? slots[static_cast<std::size_t>(gisID - 1)].format : GisFormat::none;
+  return isHandle(gisID) ? slots[static_cast<std::size_t>(gisID - 1)].format : GisFormat::none;
 }
 
 const std::string& gisLayerName(int gisID) { return slotOf(gisID, "gisLayerName").name; }
@@ -224,14 +238,14 @@ const std::string& gisLayerName(int gisID) { return slotOf(gisID, "gisLayerName"
 const GisHeader& gisReadHeader(int gisID) {
   LayerSlot& slot = slotOf(gisID, "gisReadHeader");
   slot.header = {};
-  slot.backend->readHeader(slot.header);
+  inputOf(slot).readHeader(slot.header);
   checkFirstField(slot);
   return slot.header;
 }
 
 const GisHeader& gisMeasure(int gisID) {
   LayerSlot& slot = slotOf(gisID, "gisMeasure");
-  slot.backend->measure(slot.header);
+  measureLayer(inputOf(slot), slot.header);
   return slot.header;
 }
 
@@ -240,7 +254,7 @@ int gisNumberAttributes(int gisID) {
 }
 
 std::int64_t gisNumberRecords(int gisID) {
-  return slotOf(gisID, "gisNumberRecords").backend->recordCount();
+  return inputOf(slotOf(gisID, "gisNumberRecords")).recordCount();
 }
 
 std::string gisColNameByIndex(int gisID, int index) {
@@ -257,33 +271,19 @@ void gisGotoBeginningOfData(int gisID) {
   LayerSlot& slot = slotOf(gisID, "gisGotoBeginningOfData");
   printLine("");
   printLine("Rewinding GIS Layer ", strFromInt(gisID), "...");
-  slot.backend->rewind();
+  inputOf(slot).rewind();
   slot.objects = 0;
-}
-
-bool gisObjectType(int gisID, GIS_OBJECT_TYPE& object) {
-  LayerSlot& slot = slotOf(gisID, "gisObjectType");
-  gisInitialiseObject(object);
-  ++slot.objects;
-  return slot.backend->nextObject(object);
 }
 
 bool gisNextObject(int gisID, GIS_OBJECT_TYPE& object, GisRecord& record) {
   LayerSlot& slot = slotOf(gisID, "gisNextObject");
-  if (!gisObjectType(gisID, object) || !gisReadRecord(gisID, slot.line)) return false;
-  const std::size_t fields = slot.header.fields.size();
+  gisInitialiseObject(object);
   record.clear();
-  for (const auto& [text, quoted] :
-       slot.splitter.split(slot.line, fields > 0 ? fields : recordValueCount(slot.line)))
-    record.add(text.empty() && !quoted ? GisValue() : GisValue(text));
+  ++slot.objects;
+  if (!inputOf(slot).next(object, record)) return false;
+  if (object.partStarts.size() == 1) object.partStarts.clear();
   if (gisSettings().objectCheckLevel > 0) checkObject(slot, object);
   return true;
-}
-
-void gisReadObject(int gisID, const GIS_OBJECT_TYPE& object, std::size_t limit) {
-  const LayerSlot& slot = slotOf(gisID, "gisReadObject");
-  gisCheckNodeLimit(object, limit, slot.format);
-  if (gisSettings().objectCheckLevel > 0) checkObject(slot, object);
 }
 
 void gisCheckNodeLimit(const GIS_OBJECT_TYPE& object, std::size_t limit, GisFormat format) {
@@ -301,56 +301,23 @@ void gisCheckNodeLimit(const GIS_OBJECT_TYPE& object, std::size_t limit, GisForm
           counts);
 }
 
-bool gisReadRecord(int gisID, std::string& line) {
-  LayerSlot& slot = slotOf(gisID, "gisReadRecord");
-  line.clear();
-  if (!slot.backend->readRecord(line)) return false;
-  // Texts of tables may hold line ends and zero bytes, which would cut the record elsewhere.
-  for (const char end : {'\n', '\r', '\0'})
-    for (std::size_t i = line.find(end); i != std::string::npos; i = line.find(end, i + 1))
-      line[i] = ' ';
-  return true;
-}
-
-bool gisEndOfData(int gisID) { return slotOf(gisID, "gisEndOfData").backend->atEnd(); }
-
 void gisWriteHeader(int gisID, const GisHeader& header) {
   LayerSlot& slot = slotOf(gisID, "gisWriteHeader");
   slot.header = header;
   if (slot.header.projection.empty()) slot.header.projection = gisSettings().output;
-  slot.backend->writeHeader(slot.header);
-}
-
-void gisWriteObject(int gisID, const GIS_OBJECT_TYPE& object) {
-  LayerSlot& slot = slotOf(gisID, "gisWriteObject");
-  for (std::size_t part = 0; part < object.partStarts.size(); ++part)
-    if (object.partBegin(part) >= object.partEnd(part))
-      shouldNotBeHere("gisO_%ir(i) <= gisO_%ir(i-1)");
-  slot.backend->writeObject(object);
+  outputOf(slot).writeHeader(slot.header);
 }
 
 void gisWriteObject(int gisID, const GIS_OBJECT_TYPE& object, const GisRecord& record) {
   LayerSlot& slot = slotOf(gisID, "gisWriteObject");
-  slot.line.clear();
-  for (std::size_t i = 0; i < slot.header.fields.size(); ++i) {
-    const GisFieldType type = slot.header.fields[i].type;
-    if (i > 0) slot.line += ',';
-    if (record[i].isNone()) continue;
-    if (type == GisFieldType::character || type == GisFieldType::logical)
-      appendQuoted(slot.line, record[i].text());
-    else
-      record[i].appendTo(slot.line);
-  }
-  gisWriteObject(gisID, object);
-  gisWriteRecord(gisID, object, slot.line);
-}
-
-void gisWriteRecord(int gisID, const GIS_OBJECT_TYPE& object, std::string_view line) {
-  slotOf(gisID, "gisWriteRecord").backend->writeRecord(object.kind, strTrimRight(line));
+  for (std::size_t part = 0; part < object.partStarts.size(); ++part)
+    if (object.partBegin(part) >= object.partEnd(part))
+      shouldNotBeHere("gisO_%ir(i) <= gisO_%ir(i-1)");
+  outputOf(slot).write(object, record);
 }
 
 void gisSetStyle(int gisID, std::string_view line1, std::string_view line2) {
-  slotOf(gisID, "gisSetStyle").backend->setStyle(line1, line2);
+  outputOf(slotOf(gisID, "gisSetStyle")).setStyle(line1, line2);
 }
 
 }  // namespace vortan

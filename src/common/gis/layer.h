@@ -49,7 +49,7 @@ enum class GisKind {
 struct GIS_OBJECT_TYPE {
   GisKind kind = GisKind::none;
   std::vector<Point> points{};            // of all parts, one after the other; rings are closed
-  std::vector<std::size_t> partStarts{};  // 0-based; empty when there is one part
+  std::vector<std::size_t> partStarts{};  // 0-based; empty where there is one part
   std::string text{};                     // of a text object
   bool hasCentre = false;                 // the file names a centre
   Point centre{};
@@ -95,13 +95,20 @@ enum class GisFieldType {
   dateTime
 };
 
+constexpr bool isNumber(GisFieldType type) {
+  return type >= GisFieldType::smallInteger && type <= GisFieldType::real;
+}
 std::string_view gisFieldTypeName(GisFieldType type);  // as MapInfo writes it: "Char", "Float"
 
 struct GisField {
   std::string name{};
   GisFieldType type = GisFieldType::character;
-  int width = 0;  // 0: the usual one of the type in each format
+  int width = 0;  // as declared; 0: the usual one of the type in each format
   int decimals = 0;
+  // The room that all values of an input need, once gisMeasure has looked; 0: the usual one is
+  // enough.
+  int neededWidth = 0;
+  int neededDecimals = 0;
 };
 
 // A projection as each format writes it. A layer fills the text of its own format; what another
@@ -142,7 +149,7 @@ const std::string& gisLayerName(int gisID);
 
 const GisHeader& gisReadHeader(int gisID);
 // Looks through the data for what the header of the format doesn't say: which geometry there is and
-// how wide the values are. The layer then stands at its beginning.
+// how much room the values need. The layer then stands at its beginning.
 const GisHeader& gisMeasure(int gisID);
 int gisNumberAttributes(int gisID);
 std::int64_t gisNumberRecords(int gisID);
@@ -154,26 +161,15 @@ void gisGotoBeginningOfData(int gisID);
 // layer has ended.
 bool gisNextObject(int gisID, GIS_OBJECT_TYPE& object, GisRecord& record);
 
-// Steps to the next object and reads it whole. Objects that can't be used are passed over with
-// their records. False: the layer has ended.
-bool gisObjectType(int gisID, GIS_OBJECT_TYPE& object);
 // Ends the run when a part of the object (of a region: all rings together) has more vertices than
-// `limit`, or when objectCheckLevel doesn't let it pass.
-void gisReadObject(int gisID, const GIS_OBJECT_TYPE& object, std::size_t limit = 100'000);
+// `limit`.
 void gisCheckNodeLimit(const GIS_OBJECT_TYPE& object, std::size_t limit,
                        GisFormat format = GisFormat::mif);
-// The record of the object that was read last, or the next one of a table: values with commas
-// between them, texts in double quotes (record.h splits it). False at the end of a table.
-bool gisReadRecord(int gisID, std::string& line);
-bool gisEndOfData(int gisID);
 
 // ---- Writing
 
 void gisWriteHeader(int gisID, const GisHeader& header);
 void gisWriteObject(int gisID, const GIS_OBJECT_TYPE& object, const GisRecord& record);
-void gisWriteObject(int gisID, const GIS_OBJECT_TYPE& object);
-// Records come in the order of their objects. Several objects may go ahead of their records.
-void gisWriteRecord(int gisID, const GIS_OBJECT_TYPE& object, std::string_view line);
 // Two lines that a MIF layer writes behind every further object, such as a Symbol clause.
 void gisSetStyle(int gisID, std::string_view line1, std::string_view line2 = {});
 

@@ -1,13 +1,24 @@
 #include "common/gis/record.h"
 
+#include "common/gis/code_page.h"
+#include "common/text/conversion.h"
 #include "common/text/free_format.h"
 #include "common/text/text.h"
 
 namespace vortan {
 namespace {
 
-bool isQuoted(std::string_view text) {
-  return text.size() >= 2 && text.front() == '"' && text.back() == '"';
+// Where the value that begins at `begin` ends: at its delimiter, or with the line. Quotes inside an
+// unquoted text are ordinary characters.
+std::size_t valueEnd(std::string_view line, std::size_t begin, char delimiter) {
+  begin = std::min(line.find_first_not_of(' ', begin), line.size());
+  if (begin < line.size() && line[begin] == '"') {
+    std::size_t quote = line.find('"', begin + 1);
+    while (quote != line.npos && quote + 1 < line.size() && line[quote + 1] == '"')
+      quote = line.find('"', quote + 2);
+    begin = quote;
+  }
+  return begin == line.npos ? line.size() : std::min(line.find(delimiter, begin), line.size());
 }
 
 }  // namespace
@@ -32,57 +43,59 @@ std::string recordLine(const GisRecord& record) {
   return line;
 }
 
-std::size_t recordValueEnd(std::string_view line, std::size_t begin, char delimiter) {
-  while (begin < line.size() && line[begin] == ' ') ++begin;
-  bool quoted = false;
-  const bool mayBeQuoted = begin < line.size() && line[begin] == '"';
-  for (; begin < line.size() && (quoted || line[begin] != delimiter); ++begin)
-    if (mayBeQuoted && line[begin] == '"') quoted = !quoted;
-  return begin;
+std::string& KeptTexts::add(std::string_view text) {
+  if (used_ == texts_.size()) texts_.emplace_back();
+  return texts_[used_++].assign(text);
 }
 
-std::size_t recordValueCount(std::string_view line) {
-  std::size_t count = 1;
-  for (std::size_t end = 0; (end = recordValueEnd(line, end)) < line.size(); ++end) ++count;
-  return count;
+std::string_view KeptTexts::asUtf8(std::string_view text) {
+  if (!strHasNonAscii(text) || isUtf8(text)) return text;
+  std::string& converted = add(text);
+  windowsLatin1ToUtf8(converted);
+  return converted;
 }
 
-const std::vector<RecordSplitter::Value>& RecordSplitter::split(std::string_view line,
-                                                                std::size_t count) {
-  values_.clear();
-  unescaped_.clear();
-  unescaped_.reserve(line.size());  // so that the values that lie in it don't move
-  std::size_t begin = 0;
-  do {
-    const std::size_t end = recordValueEnd(line, begin);
-    const std::string_view text = strTrim(line.substr(begin, end - begin));
-    values_.push_back(isQuoted(text) ? unquoted(text) : Value{text, false});
+void RecordSplitter::split(std::string_view line, char delimiter, std::size_t count,
+                           GisRecord& record) {
+  kept_.clear();
+  if (splitAt(line, delimiter, count, record) > 1 || count == 1) return;
+  if (delimiter != ',' && splitAt(line, ',', count, record) > 1) return;
+  if (count > 1) splitFreely(line, count, record);
+}
+
+// The result is how many values the line has, at most one more than wanted.
+std::size_t RecordSplitter::splitAt(std::string_view line, char delimiter, std::size_t count,
+                                    GisRecord& record) {
+  record.clear();
+  std::size_t found = 0;
+  for (std::size_t begin = 0; begin <= line.size() && (count == 0 || found <= count); ++found) {
+    const std::size_t end = valueEnd(line, begin, delimiter);
+    if (count == 0 || found < count) record.add(valueOf(strTrim(line.substr(begin, end - begin))));
     begin = end + 1;
-  } while (begin <= line.size());
-  if (values_.size() < count) splitFreely(line, count);
-  values_.resize(count);
-  return values_;
+  }
+  while (record.size() < count) record.add({});
+  return found;
 }
 
-RecordSplitter::Value RecordSplitter::unquoted(std::string_view text) {
+GisValue RecordSplitter::valueOf(std::string_view text) {
+  if (text.empty()) return {};
+  if (text.size() < 2 || text.front() != '"' || text.back() != '"') return kept_.asUtf8(text);
   text = text.substr(1, text.size() - 2);
-  if (text.find('"') == std::string_view::npos) return {text, true};
-  const std::size_t start = unescaped_.size();
+  if (text.find('"') == std::string_view::npos) return kept_.asUtf8(text);
+  std::string& plain = kept_.add("");
   for (std::size_t i = 0; i < text.size(); ++i) {
-    unescaped_ += text[i];
+    plain += text[i];
     if (text[i] == '"' && i + 1 < text.size() && text[i + 1] == '"') ++i;
   }
-  return {std::string_view(unescaped_).substr(start), true};
+  return kept_.asUtf8(plain);
 }
 
-void RecordSplitter::splitFreely(std::string_view line, std::size_t count) {
+void RecordSplitter::splitFreely(std::string_view line, std::size_t count, GisRecord& record) {
   FreeFormatReader reader(line);
-  freeValues_.resize(std::max(freeValues_.size(), count));
-  values_.clear();
+  record.clear();
   for (std::size_t i = 0; i < count; ++i) {
-    freeValues_[i].clear();
-    reader.next(freeValues_[i]);
-    values_.push_back({freeValues_[i], false});
+    std::string& text = kept_.add("");
+    record.add(reader.next(text) == FreeValue::read ? GisValue(kept_.asUtf8(text)) : GisValue());
   }
 }
 

@@ -5,25 +5,12 @@
 #include <numeric>
 #include <span>
 
+#include "common/geometry/box.h"
+
 namespace vortan {
 namespace {
 
 using Ring = std::span<const Point>;
-
-struct RingBox {
-  double minX, maxX, minY, maxY;
-
-  explicit RingBox(Ring ring) {
-    const auto [west, east] = std::minmax_element(
-        ring.begin(), ring.end(), [](const Point& a, const Point& b) { return a.x < b.x; });
-    const auto [south, north] = std::minmax_element(
-        ring.begin(), ring.end(), [](const Point& a, const Point& b) { return a.y < b.y; });
-    minX = west->x, maxX = east->x, minY = south->y, maxY = north->y;
-  }
-  bool holds(const RingBox& other) const {
-    return minX <= other.minX && other.maxX <= maxX && minY <= other.minY && other.maxY <= maxY;
-  }
-};
 
 enum class Place { inside, outside, boundary };
 
@@ -72,12 +59,12 @@ std::vector<std::size_t> outerRings(const GIS_OBJECT_TYPE& region) {
   if (count == 1) return {0};
 
   std::vector<Ring> rings;
-  std::vector<RingBox> boxes;
+  std::vector<Box> boxes(count);
   std::vector<double> areas;
   for (std::size_t i = 0; i < count; ++i) {
     rings.emplace_back(region.points.data() + region.partBegin(i),
                        region.partEnd(i) - region.partBegin(i));
-    boxes.emplace_back(rings.back());
+    for (const Point& point : rings.back()) boxes[i].add(point);
     areas.push_back(std::abs(signedArea(rings.back())));
   }
   std::vector<std::size_t> bySize(count);

@@ -18,13 +18,12 @@ std::vector<GisField> gpkgTableColumns(const GPKG_TABLE& table);
 GisField gpkgStoredField(GisField field);
 std::string gpkgTypeOf(const GisField& field);
 
-// A value of the current row, as it stands in a record. No value is 0 in a field of numbers.
-void gpkgAppendValue(std::string& record, GisFieldType type, const SQLITE_STATEMENT& row,
-                     int column);
+// A value of the current row. Texts are copied: an output in the same file ends the query.
+GisValue gpkgValue(GisFieldType type, const SQLITE_STATEMENT& row, int column, KeptTexts& kept);
 
 // Binds a value of a record as the field's type wants it; NULL when it is none of that type. The
 // buffer holds what had to be written in another way, until the statement has run.
 void gpkgBindValue(SQLITE_STATEMENT& statement, int parameter, GisFieldType type,
-                   const RecordSplitter::Value& value, std::string& buffer);
+                   const GisValue& value, std::string& buffer);
 
 }  // namespace vortan

@@ -87,10 +87,15 @@ bool FEATURE_READER::step() {
   return true;
 }
 
-bool FEATURE_READER::next(GIS_OBJECT_TYPE& object) {
+bool FEATURE_READER::next(GIS_OBJECT_TYPE& object, GisRecord& record) {
   return run(*table_, [&] {
-    while (key_ < lastKey_ && step())
-      if (decode(object)) return true;
+    while (key_ < lastKey_ && step()) {
+      if (!decode(object)) continue;
+      kept_.clear();
+      for (std::size_t i = 0; i < fields_.size(); ++i)
+        record.add(gpkgValue(fields_[i].type, query_, static_cast<int>(i) + 2, kept_));
+      return true;
+    }
     key_ = lastKey_;
     return false;
   });
@@ -121,19 +126,6 @@ bool FEATURE_READER::decode(GIS_OBJECT_TYPE& object) {
   else
     msgWrite(1, "ERROR 2089 - Object ignored. Object has an empty or invalid geometry.", place);
   return false;
-}
-
-void FEATURE_READER::appendRecord(std::string& line) {
-  run(*table_, [&] {
-    if (!query_.isRunning()) {
-      startQuery(" >= ");
-      query_.step();
-    }
-    for (std::size_t i = 0; i < fields_.size(); ++i) {
-      if (i > 0) line += ',';
-      gpkgAppendValue(line, fields_[i].type, query_, static_cast<int>(i) + 2);
-    }
-  });
 }
 
 }  // namespace vortan

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "common/gis/layer.h"
+#include "common/gis/record.h"
 #include "common/gpkg/database.h"
 
 namespace vortan {
@@ -24,9 +25,7 @@ class FEATURE_READER {
 
   void rewind();
   // Rows without a geometry that can be used are passed over with a message.
-  bool next(GIS_OBJECT_TYPE& object);
-  void appendRecord(std::string& line);  // of the last object
-  bool atEnd() const { return key_ >= lastKey_; }
+  bool next(GIS_OBJECT_TYPE& object, GisRecord& record);
 
  private:
   bool step();
@@ -37,6 +36,7 @@ class FEATURE_READER {
   std::vector<GisField> fields_;
   std::string source_, order_, columns_;  // as SQL
   SQLITE_STATEMENT query_;
+  KeptTexts kept_;
   std::int64_t key_, lastKey_;
   std::int64_t reported_;  // the last key that a message named: reading twice doesn't repeat it
 };

@@ -7,7 +7,6 @@
 #include "common/gpkg/columns.h"
 #include "common/gpkg/metadata.h"
 #include "common/gpkg/spatial_index.h"
-#include "common/text/conversion.h"
 #include "common/text/text.h"
 
 namespace vortan {
@@ -76,49 +75,33 @@ void FEATURE_WRITER::createTable(const GisHeader& header) {
       [&] { table_->srsId = gpkgProjectionId(connection, header.projection); });
 }
 
-void FEATURE_WRITER::writeObject(const GIS_OBJECT_TYPE& object) {
-  if (staged_ == waiting_.size()) waiting_.emplace_back();
-  Geometry& geometry = waiting_[staged_++];
-  if (object.kind == GisKind::none || object.points.empty()) {
-    geometry.blob.clear();
-    geometry.box = {};
-  } else {
-    geometry.type = gpkgEncodeGeometry(object, table_->srsId, geometry.blob, geometry.box, extent_);
-    types_ |= 1u << static_cast<unsigned>(geometry.type);
+void FEATURE_WRITER::write(const GIS_OBJECT_TYPE& object, const GisRecord& record) {
+  GPKG_BOX box;
+  blob_.clear();
+  if (object.kind != GisKind::none && !object.points.empty()) {
+    const GPKG_TYPE type = gpkgEncodeGeometry(object, table_->srsId, blob_, box, extent_);
+    types_ |= 1u << static_cast<unsigned>(type);
   }
-  if (fields_.empty()) writeRecord({});
-}
-
-void FEATURE_WRITER::writeRecord(std::string_view line) {
-  if (paired_ == staged_) {
-    if (!fields_.empty()) shouldNotBeHere("iRecord>iObject");
-    return;  // the object had no need to wait
-  }
-  insert(waiting_[paired_++], line);
-  if (paired_ == staged_) paired_ = staged_ = 0;
-}
-
-void FEATURE_WRITER::insert(const Geometry& geometry, std::string_view line) {
-  std::string converted;
-  if (!isUtf8(line)) line = converted = strLatin1ToUtf8(line);
   run("ERROR 0636 - writing attributes to geopackage: ", [&] {
     if (isFinished_) gpkgDropSpatialIndex(*table_);
     isFinished_ = false;
     insert_.bind(1, ++count_);
-    if (geometry.blob.empty())
+    if (blob_.empty())
       insert_.bind(2, nullptr);
     else
-      insert_.bind(2, GPKG_BLOB(geometry.blob));
-    const std::vector<RecordSplitter::Value>& values = splitter_.split(line, fields_.size());
+      insert_.bind(2, GPKG_BLOB(blob_));
     for (std::size_t i = 0; i < fields_.size(); ++i) {
       GisField& field = fields_[i];
-      if (field.width > 0 && values[i].text.size() > static_cast<std::size_t>(field.width))
-        field.width = std::max(field.width, characterCount(values[i].text));
-      gpkgBindValue(insert_, static_cast<int>(i) + 3, field.type, values[i], buffers_[i]);
+      if (field.type == GisFieldType::character && field.width > 0) {
+        const std::string_view text = record[i].text(buffers_[i]);
+        if (text.size() > static_cast<std::size_t>(field.width))
+          field.width = std::max(field.width, characterCount(text));
+      }
+      gpkgBindValue(insert_, static_cast<int>(i) + 3, field.type, record[i], buffers_[i]);
     }
     insert_.run();
   });
-  boxes_.add(count_, geometry.box);
+  boxes_.add(count_, box);
 }
 
 // Other programs rely on the type of the geometry and the widths of texts that the table declares.
@@ -148,10 +131,6 @@ bool FEATURE_WRITER::buildIndex() {
     connection.execute("RELEASE spatial_index");
     return false;
   }
-}
-
-void FEATURE_WRITER::writeWaitingObjects() {
-  while (paired_ < staged_) writeRecord({});
 }
 
 void FEATURE_WRITER::describe() {

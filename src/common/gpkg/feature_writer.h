@@ -8,7 +8,6 @@
 #include <vector>
 
 #include "common/gis/layer.h"
-#include "common/gis/record.h"
 #include "common/gpkg/database.h"
 #include "common/gpkg/geometry.h"
 #include "common/gpkg/rtree.h"
@@ -24,10 +23,7 @@ class FEATURE_WRITER {
   char letter() const { return letter_; }
   const GPKG_TABLE& table() const { return *table_; }
   void createTable(const GisHeader& header);  // replaces a table of that name
-  // Objects wait for their records; several may go ahead.
-  void writeObject(const GIS_OBJECT_TYPE& object);
-  void writeRecord(std::string_view line);
-  void writeWaitingObjects();  // without records: none will come
+  void write(const GIS_OBJECT_TYPE& object, const GisRecord& record);
   // Brings the entries in the file's other tables up to date, so that the table can be read.
   void describe();
   // Completes the table with its index. More may follow.
@@ -37,16 +33,10 @@ class FEATURE_WRITER {
   void close();
 
  private:
-  struct Geometry {
-    std::vector<std::byte> blob;  // none: an object without geometry
-    GPKG_TYPE type = GPKG_TYPE::geometry;
-    GPKG_BOX box;
-  };
   template <typename Step>
   void run(std::string_view message, Step step) const;
   std::vector<SQLITE_COLUMN> columns() const;
   GPKG_TYPE tableType() const;
-  void insert(const Geometry& geometry, std::string_view line);
   void correctDeclaration();
   bool buildIndex();
 
@@ -55,10 +45,8 @@ class FEATURE_WRITER {
   std::vector<GisField> fields_;
   std::string declaration_;
   SQLITE_STATEMENT insert_;
-  RecordSplitter splitter_;
   std::vector<std::string> buffers_;
-  std::vector<Geometry> waiting_;  // its memory is kept
-  std::size_t staged_ = 0, paired_ = 0;
+  std::vector<std::byte> blob_;
   std::int64_t count_ = 0;
   unsigned types_ = 0;  // a bit for each geometry type written
   GPKG_BOX extent_;

@@ -244,13 +244,6 @@ constexpr std::array<std::string_view, 7> typeNames = {
 
 }  // namespace
 
-void GPKG_BOX::add(Point point) {
-  if (point.x < minX) minX = point.x;
-  if (point.x > maxX) maxX = point.x;
-  if (point.y < minY) minY = point.y;
-  if (point.y > maxY) maxY = point.y;
-}
-
 std::string_view gpkgTypeName(GPKG_TYPE type) { return typeNames[static_cast<std::size_t>(type)]; }
 
 GPKG_TYPE gpkgEncodeGeometry(const GIS_OBJECT_TYPE& object, int srsId, std::vector<std::byte>& blob,

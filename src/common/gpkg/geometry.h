@@ -8,25 +8,18 @@
 #pragma once
 
 #include <cstddef>
-#include <limits>
 #include <span>
 #include <string_view>
 #include <vector>
 
+#include "common/geometry/box.h"
 #include "common/gis/layer.h"
 
 namespace vortan {
 
 using GPKG_BLOB = std::span<const std::byte>;
 
-struct GPKG_BOX {
-  double minX = std::numeric_limits<double>::infinity();
-  double maxX = -std::numeric_limits<double>::infinity();
-  double minY = std::numeric_limits<double>::infinity();
-  double maxY = -std::numeric_limits<double>::infinity();
-
-  void add(Point point);  // NaN widens nothing
-};
+using GPKG_BOX = Box;
 
 // Types without their forms for Z and M, as numbered in the blob.
 enum class GPKG_TYPE {

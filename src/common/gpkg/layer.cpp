@@ -16,15 +16,17 @@ namespace {
 
 constexpr int handleCount = 100;
 
-std::unique_ptr<GPKG_TABLE> openTable(const LayerRequest& request, std::string_view letter) {
-  auto table = gpkgOpenTable(request.name, letter, request.mode, GPKG_KIND::features);
+std::unique_ptr<GPKG_TABLE> openTable(const LayerRequest& request, GisMode mode,
+                                      std::string_view letter = {}) {
+  auto table = gpkgOpenTable(request.name, letter, mode, GPKG_KIND::features);
   if (!table) failRun();
   return table;
 }
 
-class GeoPackageInput : public LayerBackend {
+class GeoPackageInput : public LayerInput {
  public:
-  explicit GeoPackageInput(const LayerRequest& request) : reader_(openTable(request, {})) {}
+  explicit GeoPackageInput(const LayerRequest& request)
+      : reader_(openTable(request, GisMode::input)) {}
 
   void readHeader(GisHeader& header) override {
     header.fields = reader_.fields();
@@ -45,12 +47,9 @@ class GeoPackageInput : public LayerBackend {
   }
   std::int64_t recordCount() override { return reader_.count(); }
   void rewind() override { reader_.rewind(); }
-  bool nextObject(GIS_OBJECT_TYPE& object) override { return reader_.next(object); }
-  bool readRecord(std::string& line) override {
-    reader_.appendRecord(line);
-    return true;
+  bool next(GIS_OBJECT_TYPE& object, GisRecord& record) override {
+    return reader_.next(object, record);
   }
-  bool atEnd() override { return reader_.atEnd(); }
   void close() override {}
   const GPKG_TABLE& table() const { return reader_.table(); }
 
@@ -59,22 +58,20 @@ class GeoPackageInput : public LayerBackend {
 };
 
 // A table for each geometry letter.
-class GeoPackageOutput : public LayerBackend {
+class GeoPackageOutput : public LayerOutput {
  public:
   explicit GeoPackageOutput(const LayerRequest& request) {
     tables_.reserve(request.letters.size());
     for (const char& letter : request.letters)
-      tables_.emplace_back(openTable(request, std::string_view(&letter, 1)), letter);
+      tables_.emplace_back(openTable(request, GisMode::output, std::string_view(&letter, 1)),
+                           letter);
   }
 
   void writeHeader(const GisHeader& header) override {
     for (FEATURE_WRITER& table : tables_) table.createTable(header);
   }
-  void writeObject(const GIS_OBJECT_TYPE& object) override {
-    forTablesOf(object.kind, [&](FEATURE_WRITER& table) { table.writeObject(object); });
-  }
-  void writeRecord(GisKind kind, std::string_view line) override {
-    forTablesOf(kind, [&](FEATURE_WRITER& table) { table.writeRecord(line); });
+  void write(const GIS_OBJECT_TYPE& object, const GisRecord& record) override {
+    forTablesOf(object.kind, [&](FEATURE_WRITER& table) { table.write(object, record); });
   }
   void flush() override {
     const bool good = finish();
@@ -90,7 +87,6 @@ class GeoPackageOutput : public LayerBackend {
   }
   void close() override {
     if (outputsAreGivenUp()) return;
-    for (FEATURE_WRITER& table : tables_) table.writeWaitingObjects();
     const bool good = finish();
     for (FEATURE_WRITER& table : tables_) table.close();
     if (!good) failRun();
@@ -123,19 +119,22 @@ class GeoPackageOutput : public LayerBackend {
   std::vector<FEATURE_WRITER> tables_;
 };
 
-GeoPackageOutput* outputOf(int gisID) { return dynamic_cast<GeoPackageOutput*>(gisBackend(gisID)); }
+GeoPackageOutput* outputOf(int gisID) { return dynamic_cast<GeoPackageOutput*>(gisOutput(gisID)); }
 
 }  // namespace
 
-std::unique_ptr<LayerBackend> openGeoPackageLayer(const LayerRequest& request) {
-  if (request.mode == GisMode::input) return std::make_unique<GeoPackageInput>(request);
+std::unique_ptr<LayerInput> openGeoPackageInput(const LayerRequest& request) {
+  return std::make_unique<GeoPackageInput>(request);
+}
+
+std::unique_ptr<LayerOutput> openGeoPackageOutput(const LayerRequest& request) {
   return std::make_unique<GeoPackageOutput>(request);
 }
 
 LayerReference gpkgTableSource(int gisID, std::size_t number) {
   const GPKG_TABLE* table = nullptr;
   if (const GeoPackageOutput* output = outputOf(gisID)) table = output->table(number);
-  const auto* input = dynamic_cast<const GeoPackageInput*>(gisBackend(gisID));
+  const auto* input = dynamic_cast<const GeoPackageInput*>(gisInput(gisID));
   if (input && number == 1) table = &input->table();
   return table ? LayerReference{table->database->fileName(), table->name, {}} : LayerReference{};
 }

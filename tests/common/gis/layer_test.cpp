@@ -25,10 +25,8 @@ void readAll(const std::string& name) {
   int layer = gisOpenLayer(name, GisMode::input);
   gisReadHeader(layer);
   GIS_OBJECT_TYPE object;
-  std::string record;
-  while (gisObjectType(layer, object)) {
-    gisReadRecord(layer, record);
-    gisReadObject(layer, object);
+  GisRecord record;
+  while (gisNextObject(layer, object, record)) {
   }
   gisCloseLayer(layer);
 }
@@ -91,9 +89,10 @@ TEST(GisLayer, SaysWhatIsWrong) {
          const int layer = gisOpenLayer("long.mif", GisMode::input);
          gisReadHeader(layer);
          GIS_OBJECT_TYPE object;
-         gisObjectType(layer, object);
-         gisReadObject(layer, object, 5);
-         gisReadObject(layer, object, 4);
+         GisRecord record;
+         gisNextObject(layer, object, record);
+         gisCheckNodeLimit(object, 5);
+         gisCheckNodeLimit(object, 4);
        }},
       {"ERROR 0439 - Writing .shp file object coordinates.",
        [] {
@@ -103,7 +102,7 @@ TEST(GisLayer, SaysWhatIsWrong) {
          GIS_OBJECT_TYPE object;
          object.kind = GisKind::point;
          object.points = {{1, 2}};
-         gisWriteObject(layer, object);
+         gisWriteObject(layer, object, {1});
        }},
       {"ERROR 0251 - Cannot have more than 100 GIS layers open at once.",
        [] {
@@ -152,7 +151,9 @@ TEST(GisLayer, ReportsObjectsThatAreIgnored) {
       int layer = gisOpenLayer("a.mif", GisMode::input);
       gisReadHeader(layer);
       GIS_OBJECT_TYPE object;
-      while (gisObjectType(layer, object)) gisReadObject(layer, object);
+      GisRecord record;
+      while (gisNextObject(layer, object, record)) {
+      }
     });
     EXPECT_EQ(result.status, row.level > 0 && row.isError ? 1 : 0) << result.output;
     std::size_t count = 0;
@@ -188,12 +189,11 @@ TEST(GisLayer, RecordsStayWithTheirObjects) {
       int layer = gisOpenLayer(name, GisMode::input);
       gisReadHeader(layer);
       GIS_OBJECT_TYPE object;
-      std::string record;
+      GisRecord record;
       for (int pass = 0; pass < 2; ++pass) {
-        while (gisObjectType(layer, object) && object.kind != GisKind::multipoint) {
+        while (gisNextObject(layer, object, record) && object.kind != GisKind::multipoint) {
         }
-        gisReadRecord(layer, record);
-        good = good && record == "2,\"b\"";
+        good = good && record[0].integer() == 2 && record[1].text() == "b";
         gisGotoBeginningOfData(layer);
       }
       gisCloseLayer(layer);
@@ -279,10 +279,9 @@ TEST(GisLayer, ReadsFieldsFilledUpWithZeroBytes) {
     const int layer = gisOpenLayer("a.shp", GisMode::input);
     gisReadHeader(layer);
     GIS_OBJECT_TYPE object;
-    std::string record;
-    gisObjectType(layer, object);
-    gisReadRecord(layer, record);
-    std::exit(record.starts_with("\"ab d\",") ? 7 : 1);
+    GisRecord record;
+    gisNextObject(layer, object, record);
+    std::exit(record[0].text() == "ab d" ? 7 : 1);
   });
   EXPECT_EQ(result.status, 7) << result.output;
 }
@@ -317,16 +316,20 @@ TEST(RecordSplitter, FindsTheValuesOfEveryForm) {
       {"1,,", {"1", "", ""}},
       {"1 2 3", {"1", "2", "3"}},
       {"1,6\" pipe,3", {"1", "6\" pipe", "3"}},
-      {"2*7,8", {"7", "7", "8"}},
+      {"2*7,8", {"2*7", "8", ""}},
+      {"2*7 8", {"7", "7", "8"}},
+      {"../bc/x.csv,QT", {"../bc/x.csv", "QT", ""}},
+      {"Main Street,5", {"Main Street", "5", ""}},
       {"'a b' 2", {"a b", "2", ""}},
       {"1,2,3,4", {"1", "2", "3"}},
       {"", {"", "", ""}},
   };
   RecordSplitter splitter;
   for (const auto& row : cases) {
+    GisRecord record;
+    splitter.split(row.line, ',', 3, record);
     std::vector<std::string> values;
-    for (const RecordSplitter::Value& value : splitter.split(row.line, 3))
-      values.emplace_back(value.text);
+    for (const GisValue& value : record) values.push_back(value.text());
     EXPECT_EQ(values, row.values) << row.line;
   }
 }
@@ -352,8 +355,9 @@ TEST(GisLayer, ReadsTablesWithoutGeometry) {
     int layer = gisOpenLayer("a.csv", GisMode::input, {}, true);
     gisReadHeader(layer);
     std::string lines;
-    for (std::string line; gisReadRecord(layer, line);) lines += line + ";";
-    const bool good = gisNumberRecords(layer) == 3 && lines == "ID,Name;1,b;2,c;" &&
+    GIS_OBJECT_TYPE object;
+    for (GisRecord record; gisNextObject(layer, object, record);) lines += recordLine(record) + ";";
+    const bool good = gisNumberRecords(layer) == 3 && lines == R"("ID","Name";"1","b";"2","c";)" &&
                       gisLayerFormat(layer) == GisFormat::mif;
     std::exit(good ? 7 : 1);
   });

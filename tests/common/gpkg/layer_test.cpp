@@ -311,36 +311,27 @@ TEST(GeoPackageLayer, FailedRunsChangeNothing) {
   EXPECT_TRUE(folder.read("out.gpkg") == before);
 }
 
-TEST(GeoPackageLayer, ObjectsMayGoAheadOfTheirRecords) {
+TEST(GeoPackageLayer, GoesOnAfterItsIndexWasWritten) {
   const TemporaryFolder folder;
   const auto result = test::session(folder, [] {
     int output = gisOpenLayer("out.gpkg", GisMode::output, "PL");
     gisWriteHeader(output, {.fields = {{"Name"}}, .projection = {}, .letters = {}});
     GIS_OBJECT_TYPE point, none;
     point.kind = GisKind::point;
-    for (const double x : {1.0, 2.0, 3.0}) {
-      point.points = {{x, 0}};
-      gisWriteObject(output, point);
-    }
-    gisWriteRecord(output, point, "\"one\"");
-    gisWriteRecord(output, point, "\"two\"");
+    point.points = {{1, 0}};
+    gisWriteObject(output, point, {"one"});
     gisWriteSpatialIndexes();
-    gisWriteRecord(output, point, "\"three\"");
+    point.points = {{2, 0}};
+    gisWriteObject(output, point, {"two"});
     gisCommitTransaction(output);
-    gisWriteObject(output, none);
-    gisWriteRecord(output, none, "\"none\"");
-    gisWriteObject(output, point);
-    gisCloseLayer(output);  // the last object has no record
-
-    output = gisOpenLayer("out.gpkg >> other", GisMode::output, "P");
-    gisWriteHeader(output, {.fields = {{"Name"}}, .projection = {}, .letters = {}});
-    gisWriteRecord(output, point, "\"no object\"");
+    gisWriteObject(output, none, {"none"});
+    gisWriteObject(output, point, {});
+    gisCloseLayer(output);
   });
-  EXPECT_EQ(result.status, 1);
-  EXPECT_TRUE(result.printed("Should not be here [iRecord>iObject]"));
+  EXPECT_EQ(result.status, 0) << result.errors;
   const std::string file = folder.path("out.gpkg");
   EXPECT_EQ(featuresOf(file, "out_P"),
-            "one|POINT (1 0)\ntwo|POINT (2 0)\nthree|POINT (3 0)\nnone|none\n|POINT (3 0)\n");
+            "one|POINT (1 0)\ntwo|POINT (2 0)\nnone|none\n|POINT (2 0)\n");
   EXPECT_EQ(featuresOf(file, "out_L"), "none|none\n");
   EXPECT_EQ(complaints(file), "");
 }
@@ -355,18 +346,16 @@ TEST(GeoPackageLayer, IsWholeAfterEachCommit) {
     const int input = gisOpenLayer("a.gpkg >> in", GisMode::input);
     const GisHeader header = gisReadHeader(input);
     GIS_OBJECT_TYPE object;
-    std::string record;
+    GisRecord record;
     int outputs[2] = {};
-    for (int count = 0; gisObjectType(input, object); ++count) {
-      gisReadRecord(input, record);
+    for (int count = 0; gisNextObject(input, object, record); ++count) {
       for (const int i : {0, 1}) {
         if (count == 10 * i) {
           outputs[i] = gisOpenLayer(i == 0 ? "a.gpkg >> x" : "a.gpkg >> y", GisMode::output, "P");
           gisWriteHeader(outputs[i], header);
         }
         if (outputs[i] == 0) continue;
-        gisWriteObject(outputs[i], object);
-        gisWriteRecord(outputs[i], object, record);
+        gisWriteObject(outputs[i], object, record);
       }
       if (count == 50) gisWriteSpatialIndexes();
     }
@@ -396,7 +385,7 @@ TEST(GeoPackageLayer, FullDiskChangesNothing) {
       GIS_OBJECT_TYPE point;
       point.kind = GisKind::point;
       point.points = {{1, 2}};
-      for (int i = 0; i < 60'000; ++i) gisWriteObject(output, point);
+      for (int i = 0; i < 60'000; ++i) gisWriteObject(output, point, {});
       gisCloseLayer(output);
     });
     EXPECT_EQ(result.status, 1);
@@ -426,7 +415,7 @@ TEST(GeoPackageLayer, OthersMayHoldOrRemoveTheFile) {
     GIS_OBJECT_TYPE point;
     point.kind = GisKind::point;
     point.points = {{1, 2}};
-    for (int i = 0; i < 60'000; ++i) gisWriteObject(output, point);
+    for (int i = 0; i < 60'000; ++i) gisWriteObject(output, point, {});
     whileOpen();
     gisCloseLayer(output);
   };
@@ -514,8 +503,9 @@ TEST(GeoPackageLayer, SurvivesDamage) {
       int input = gisOpenLayer("damaged.gpkg >> in", GisMode::input);
       gisReadHeader(input);
       GIS_OBJECT_TYPE object;
-      std::string record;
-      while (gisObjectType(input, object)) gisReadRecord(input, record);
+      GisRecord record;
+      while (gisNextObject(input, object, record)) {
+      }
       int output = gisOpenLayer("damaged.gpkg >> new", GisMode::output, "R");
       gisWriteHeader(output, {});
       gisCloseLayer(output);

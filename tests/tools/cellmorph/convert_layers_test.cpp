@@ -88,7 +88,10 @@ TEST(ConvertLayers, AttributesKeepTheirValuesAndTypes) {
       "-2147483648|Straße 5€|1234567.5|-0.5|3|F|1999/12/31|-9.22337203685478e+18|POINT (1 2)"};
   EXPECT_EQ(featuresOf(folder.path("b_P.shp")), expected);
   EXPECT_EQ(featuresOf(folder.path("c.mif")), expected);
-  EXPECT_EQ(fieldsOf(folder.path("c.mif")), fieldsOf(folder.path("a.mif")));
+  // A shapefile's texts are as wide as the longest of them.
+  EXPECT_EQ(fieldsOf(folder.path("c.mif")),
+            "ID Integer,Name String(12),Level Real,Flow Real,Small Integer,Dry String(1),Day Date,"
+            "Volume Real");
   EXPECT_NE(folder.read("c.mid").find("Stra\xDF"
                                       "e 5\x80"),
             std::string::npos);

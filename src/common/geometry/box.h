@@ -1,0 +1,29 @@
+// The bounding box of points: of an object, an index entry or a whole layer.
+#pragma once
+
+#include <algorithm>
+#include <limits>
+
+#include "common/geometry/point.h"
+
+namespace vortan {
+
+struct Box {
+  double minX = std::numeric_limits<double>::infinity();
+  double maxX = -std::numeric_limits<double>::infinity();
+  double minY = std::numeric_limits<double>::infinity();
+  double maxY = -std::numeric_limits<double>::infinity();
+
+  void add(Point point) { join({point.x, point.x, point.y, point.y}); }
+  void join(const Box& other) {  // NaN widens nothing
+    minX = std::min(minX, other.minX);
+    maxX = std::max(maxX, other.maxX);
+    minY = std::min(minY, other.minY);
+    maxY = std::max(maxY, other.maxY);
+  }
+  bool holds(const Box& other) const {
+    return minX <= other.minX && other.maxX <= maxX && minY <= other.minY && other.maxY <= maxY;
+  }
+};
+
+}  // namespace vortan
