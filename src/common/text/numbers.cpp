@@ -77,24 +77,6 @@ bool csvField(std::string_view text, int number, Value& value) {
   return true;
 }
 
-// Appends a number that `write` writes. It is written behind blanks, so that most fields are
-// appended in one step.
-template <typename Write>
-void appendField(std::string& line, int width, Write write) {
-  constexpr int blanks = 32;
-  char text[blanks + 360];
-  std::memset(text, ' ', blanks);
-  const char* const begin = text + blanks;
-  const char* const end = write(text + blanks);
-  const int padding = width - static_cast<int>(end - begin);
-  if (padding > blanks)
-    line.append(static_cast<std::size_t>(padding - blanks), ' ');
-  else if (padding <= 0 && width > 0 && !line.empty() &&
-           (isAlnum(line.back()) || line.back() == '.'))
-    line += ' ';
-  line.append(begin - std::clamp(padding, 0, blanks), end);
-}
-
 }  // namespace
 
 std::string strFromInt(std::int64_t value) {
@@ -178,18 +160,6 @@ int strCountNumbers(std::string_view line) {
     }
   }
   return count;
-}
-
-void appendFixed(std::string& line, double value, int width, int decimals) {
-  appendField(line, width, [&](char* out) {
-    out = writeDecimals(out, value, decimals);
-    if (decimals <= 0 && std::isfinite(value)) *out++ = '.';
-    return out;
-  });
-}
-
-void appendFixed(std::string& line, std::int64_t value, int width) {
-  appendField(line, width, [&](char* out) { return std::to_chars(out, out + 20, value).ptr; });
 }
 
 }  // namespace vortan

@@ -3,8 +3,10 @@
 #include <charconv>
 #include <cmath>
 #include <cstring>
+#include <string>
 #include <string_view>
 
+#include "common/text/characters.h"
 #include "common/text/digits.h"
 #include "common/text/numbers.h"
 
@@ -56,6 +58,54 @@ char* writeWord(char* out, std::string_view word) {
   return out + word.size();
 }
 
+constexpr std::uint64_t firstBytes(int count) { return (std::uint64_t{1} << 8 * count) - 1; }
+
+// Writes most numbers right into their field. False, with nothing appended, for others.
+bool appendUsual(std::string& line, double value, int width, int decimals) {
+  if (width < 10 || width > 18 || decimals < 1 || decimals > 6) return false;
+  std::uint64_t whole = 0;
+  // With its point and its sign the number leaves a blank in front.
+  if (!scaledWhole(value, decimals, whole) ||
+      whole >= powersOfTen[static_cast<std::size_t>(width - 3)])
+    return false;
+  // The last seven digits get the point among them; zeros before the units become blanks.
+  std::uint64_t high = whole / 10000000;
+  const std::uint64_t digits = splitDigits(whole - 10000000 * high);
+  const int point = 7 - decimals;
+  const std::uint64_t before = digits >> 8 & firstBytes(point);
+  const std::uint64_t behind = digits & ~firstBytes(point + 1);
+  const std::uint64_t units = std::uint64_t{1} << 8 * (point - 1);
+  const int blanks = high ? 0 : std::countr_zero(before | units) / 8;
+  const std::uint64_t text = (before | behind | eachByte('0')) ^
+                             std::uint64_t{'0' ^ '.'} << 8 * point ^
+                             (eachByte('0' ^ ' ') & firstBytes(blanks));
+  line.append(static_cast<std::size_t>(width), ' ');
+  char* at = line.data() + line.size() - sizeof text;
+  std::memcpy(at, &text, sizeof text);
+  at += blanks;
+  for (; high > 0; high /= 10) *--at = static_cast<char>('0' + high % 10);
+  if (std::signbit(value)) at[-1] = '-';
+  return true;
+}
+
+// Appends a number that `write` writes. It is written behind blanks, so that most fields are
+// appended in one step.
+template <typename Write>
+void appendField(std::string& line, int width, Write write) {
+  constexpr int blanks = 32;
+  char text[blanks + 360];
+  std::memset(text, ' ', blanks);
+  const char* const begin = text + blanks;
+  const char* const end = write(text + blanks);
+  const int padding = width - static_cast<int>(end - begin);
+  if (padding > blanks)
+    line.append(static_cast<std::size_t>(padding - blanks), ' ');
+  else if (padding <= 0 && width > 0 && !line.empty() &&
+           (isAlnum(line.back()) || line.back() == '.'))
+    line += ' ';
+  line.append(begin - std::clamp(padding, 0, blanks), end);
+}
+
 }  // namespace
 
 char* writeDecimals(char* out, double value, int decimals) {
@@ -68,6 +118,19 @@ char* writeDecimals(char* out, double value, int decimals) {
   if (std::isnan(value)) return writeWord(out, "nan");
   if (std::isinf(value)) return writeWord(out, value < 0 ? "-inf" : "inf");
   return std::to_chars(out, out + 350, value, std::chars_format::fixed, decimals).ptr;
+}
+
+void appendFixed(std::string& line, double value, int width, int decimals) {
+  if (appendUsual(line, value, width, decimals)) return;
+  appendField(line, width, [&](char* out) {
+    out = writeDecimals(out, value, decimals);
+    if (decimals <= 0 && std::isfinite(value)) *out++ = '.';
+    return out;
+  });
+}
+
+void appendFixed(std::string& line, std::int64_t value, int width) {
+  appendField(line, width, [&](char* out) { return std::to_chars(out, out + 20, value).ptr; });
 }
 
 }  // namespace vortan

@@ -228,5 +228,21 @@ TEST(Numbers, FixedFields) {
   EXPECT_EQ(line, "T5");
 }
 
+// Most numbers take a fast way of their own.
+TEST(Numbers, FixedFieldsHoldWhatPrintfWrites) {
+  std::mt19937 random(1);
+  for (int i = 0; i < 200'000; ++i) {
+    const auto digits = static_cast<std::int32_t>(random());
+    const double value = std::ldexp(digits, -static_cast<int>(random() % 45));
+    const int width = 8 + static_cast<int>(random() % 12);
+    const int decimals = 1 + static_cast<int>(random() % 8);
+    char expected[64];
+    std::snprintf(expected, sizeof expected, "%*.*f", width, decimals, value);
+    std::string line = ",";
+    appendFixed(line, value, width, decimals);
+    ASSERT_EQ(line, std::string(",") + expected);
+  }
+}
+
 }  // namespace
 }  // namespace vortan
