@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <array>
 #include <bit>
 #include <charconv>
 #include <cmath>
@@ -22,6 +23,15 @@ constexpr int mostDigits = 16;  // of the numbers that are written the fast way
 // neighbour. False when it has more than 16 digits.
 bool scaledWhole(double value, int decimals, std::uint64_t& whole) {
   const std::uint64_t bits = std::bit_cast<std::uint64_t>(value);
+  // A number in single precision times a power of ten up to 10^12 is exact. Adding 2^52 rounds it:
+  // no room is left for a fraction.
+  constexpr std::uint64_t belowSingle = (std::uint64_t{1} << 29) - 1;
+  if ((bits & belowSingle) == 0 && decimals <= 12) {
+    const double scaled =
+        std::abs(value) * static_cast<double>(powersOfTen[static_cast<std::size_t>(decimals)]);
+    whole = std::bit_cast<std::uint64_t>(scaled + 0x1p52) - std::bit_cast<std::uint64_t>(0x1p52);
+    if (scaled < 0x1p52) return true;
+  }
   const int exponent = static_cast<int>(bits >> 52 & 0x7ff);
   const std::uint64_t fraction = bits & ((std::uint64_t{1} << 52) - 1);
   const std::uint64_t mantissa = exponent ? fraction | std::uint64_t{1} << 52 : fraction;
@@ -60,6 +70,23 @@ char* writeWord(char* out, std::string_view word) {
 
 constexpr std::uint64_t firstBytes(int count) { return (std::uint64_t{1} << 8 * count) - 1; }
 
+// How seven digits and a point share eight characters.
+struct PointPlace {
+  std::uint64_t before, behind;  // bytes of the digits
+  std::uint64_t units;           // the lowest bit of the digit before the point
+  std::uint64_t zeros;           // "0000.000"
+};
+constexpr auto pointPlaces = [] {
+  std::array<PointPlace, 7> places{};
+  for (int decimals = 1; decimals <= 6; ++decimals) {
+    const int point = 7 - decimals;
+    places[static_cast<std::size_t>(decimals)] = {
+        firstBytes(point), ~firstBytes(point + 1), std::uint64_t{1} << 8 * (point - 1),
+        eachByte('0') ^ std::uint64_t{'0' ^ '.'} << 8 * point};
+  }
+  return places;
+}();
+
 // Writes most numbers right into their field. False, with nothing appended, for others.
 bool appendUsual(std::string& line, double value, int width, int decimals) {
   if (width < 10 || width > 18 || decimals < 1 || decimals > 6) return false;
@@ -68,17 +95,14 @@ bool appendUsual(std::string& line, double value, int width, int decimals) {
   if (!scaledWhole(value, decimals, whole) ||
       whole >= powersOfTen[static_cast<std::size_t>(width - 3)])
     return false;
-  // The last seven digits get the point among them; zeros before the units become blanks.
+  const PointPlace& place = pointPlaces[static_cast<std::size_t>(decimals)];
   std::uint64_t high = whole / 10000000;
   const std::uint64_t digits = splitDigits(whole - 10000000 * high);
-  const int point = 7 - decimals;
-  const std::uint64_t before = digits >> 8 & firstBytes(point);
-  const std::uint64_t behind = digits & ~firstBytes(point + 1);
-  const std::uint64_t units = std::uint64_t{1} << 8 * (point - 1);
-  const int blanks = high ? 0 : std::countr_zero(before | units) / 8;
-  const std::uint64_t text = (before | behind | eachByte('0')) ^
-                             std::uint64_t{'0' ^ '.'} << 8 * point ^
-                             (eachByte('0' ^ ' ') & firstBytes(blanks));
+  const std::uint64_t before = digits >> 8 & place.before;
+  // Zeros before the units become blanks.
+  const int blanks = high ? 0 : std::countr_zero(before | place.units) / 8;
+  const std::uint64_t text =
+      (before | (digits & place.behind)) ^ place.zeros ^ (eachByte('0' ^ ' ') & firstBytes(blanks));
   line.append(static_cast<std::size_t>(width), ' ');
   char* at = line.data() + line.size() - sizeof text;
   std::memcpy(at, &text, sizeof text);

@@ -1,14 +1,18 @@
 // The lines of an input file, counted for messages, and the numbers in them.
 #pragma once
 
+#include <algorithm>
+#include <cmath>
 #include <cstdint>
 #include <functional>
-#include <span>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "common/files/file_unit.h"
+#include "common/files/rows.h"
+#include "common/text/free_format.h"
 
 namespace vortan::stormseries {
 
@@ -42,48 +46,66 @@ class InputLines {
   std::int64_t number_ = 0;
 };
 
-// Lines that are kept until there are enough of them to be read by several threads.
-class LineBatch {
+// Lines of numbers, each with a place for what it holds. Several threads read them within add() and
+// finish(), which end the run at the first line that can't be read.
+template <typename Place>
+class NumberLines {
  public:
-  explicit LineBatch(const InputLines& lines) : lines_(lines) {}
+  using Read = std::function<bool(std::string_view text, const Place& place)>;
 
-  void add(std::string_view text);  // all or part of the last line read
-  bool isFull() const { return text_.size() >= 4 * 1024 * 1024; }
-  std::size_t size() const { return entries_.size(); }
+  NumberLines(const InputLines& lines, Read read)
+      : lines_(lines),
+        read_(std::move(read)),
+        reader_([this](std::size_t i, std::string_view text) {
+          return read_(text, entries_[i].place);
+        }) {}
+  NumberLines(const NumberLines&) = delete;
+  NumberLines& operator=(const NumberLines&) = delete;
 
-  std::string_view text(std::size_t i) const {
-    return std::string_view(text_).substr(entries_[i].begin, entries_[i].size);
+  // All or part of the last line read.
+  void add(std::string_view text, Place place) {
+    entries_.push_back({lines_.number(), place});
+    reader_.add(text);
   }
-  std::int64_t number(std::size_t i) const { return entries_[i].number; }
-
-  // Calls read(i, text) for each line, counted from 0. The run ends at the first line for which it
-  // gives false.
-  void readAll(const std::function<bool(std::size_t, std::string_view)>& read) const;
-  void clear();
+  void finish() {
+    const std::size_t good = reader_.finish();
+    if (good < entries_.size()) InputLines::fail(entries_[good].line);
+  }
 
  private:
   struct Entry {
-    std::size_t begin;
-    std::size_t size;
-    std::int64_t number;
+    std::int64_t line;  // number in the file
+    Place place;
   };
 
   const InputLines& lines_;
-  std::string text_;
+  Read read_;
   std::vector<Entry> entries_;
+  RowReader reader_;
 };
 
 // Up to `count` columns from column `first` on, counted from 1; less where the line ends before.
 std::string_view columns(std::string_view line, std::size_t first,
                          std::size_t count = std::string_view::npos);
 
-// A number anywhere in its field; a blank field is 0. False when something else stands there.
+std::vector<std::string> wordsOf(std::string_view line);
+
+// A finite number anywhere in its field; a blank field is 0. False when something else stands
+// there.
 bool readField(std::string_view field, int& value);
 bool readField(std::string_view field, float& value);
 bool readField(std::string_view field, double& value);
 
-// Reads the numbers of a row in free format, an empty one as 0: first those of `before`, then the
-// values. False when one is missing or unreadable.
-bool readRow(std::string_view text, std::span<double> before, std::span<float> values);
+// What readFree does, for numbers alone. False also when one is infinite or NaN.
+template <typename... Numbers>
+bool readNumbers(std::string_view text, Numbers&&... numbers) {
+  const auto isFinite = [](const auto& number) {
+    if constexpr (requires { std::isfinite(number); })
+      return std::isfinite(number);
+    else
+      return std::ranges::all_of(number, [](auto one) { return std::isfinite(one); });
+  };
+  return readFree(text, numbers...) && (isFinite(numbers) && ...);
+}
 
 }  // namespace vortan::stormseries

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
+#include <utility>
 
 #include "common/files/file_unit.h"
 #include "common/files/run.h"
@@ -128,16 +130,6 @@ bool interfaceHeaderPlausible(const Header& header) {
          header.area <= 2e30f && (header.area == 0 || std::abs(header.area) >= smallest);
 }
 
-// Null when the header makes sense in no layout.
-const Layout* detectInterfaceLayout(std::string_view bytes) {
-  for (const Layout& layout : layouts) {
-    ItemReader items(bytes, layout);
-    const Header header = readInterfaceHeader(items);
-    if (items.good() && interfaceHeaderPlausible(header)) return &layout;
-  }
-  return nullptr;
-}
-
 std::vector<std::string> readLocationIds(ItemReader& items, const Header& header,
                                          const Layout& layout) {
   std::vector<std::string> ids;
@@ -227,20 +219,45 @@ class StepReader {
   bool bigDateSeen_ = false;
 };
 
-InterfaceFile decode(std::string_view bytes, const Layout& layout) {
-  InterfaceFile file;
+// A header that makes sense, and what stands between it and the first step.
+struct Beginning {
+  Header header;
+  std::vector<std::string> locationIds;
+  ItemReader rest;
+};
+
+std::optional<Beginning> readBeginning(std::string_view bytes, const Layout& layout) {
   ItemReader items(bytes, layout);
   const Header header = readInterfaceHeader(items);
-  file.locationIds = readLocationIds(items, header, layout);
+  if (!items.good() || !interfaceHeaderPlausible(header)) return {};
+  std::vector<std::string> ids = readLocationIds(items, header, layout);
   readInterfaceDefinitions(items, header);
-  if (!items.good()) return {};
-  TableColumns flows(file.locationIds.size());
-  StepReader steps(items, header, layout);
+  return Beginning{header, std::move(ids), items};
+}
+
+// The first layout in which the header makes sense and a step can be read; without any step, the
+// first one whose header does. Null when there is none.
+const Layout* detectInterfaceLayout(std::string_view bytes) {
+  const Layout* found = nullptr;
+  for (const Layout& layout : layouts) {
+    std::optional<Beginning> beginning = readBeginning(bytes, layout);
+    if (!beginning) continue;
+    if (StepReader(beginning->rest, beginning->header, layout).next()) return &layout;
+    if (!found) found = &layout;
+  }
+  return found;
+}
+
+InterfaceFile decode(std::string_view bytes, const Layout& layout) {
+  std::optional<Beginning> beginning = readBeginning(bytes, layout);
+  if (!beginning || !beginning->rest.good()) return {};
+  InterfaceFile file = {std::move(beginning->locationIds), {}, {}};
+  file.flows.resize(file.locationIds.size());
+  StepReader steps(beginning->rest, beginning->header, layout);
   while (steps.next()) {
     file.times.push_back(steps.seconds());
-    flows.addRows(steps.flows());
+    for (std::size_t i = 0; i < file.flows.size(); ++i) file.flows[i].push_back(steps.flows()[i]);
   }
-  for (std::size_t i = 0; i < file.locationIds.size(); ++i) file.flows.push_back(flows.take(i));
   return file;
 }
 

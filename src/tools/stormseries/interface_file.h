@@ -6,8 +6,6 @@
 #include <string_view>
 #include <vector>
 
-#include "tools/stormseries/series.h"
-
 namespace vortan::stormseries {
 
 struct InterfaceFile {

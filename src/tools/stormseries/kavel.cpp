@@ -65,6 +65,7 @@ void readKavel(HydrologyFile& file, SERIES_STORE& store) {
     series.times = known ? store.series.back().times : std::make_shared<Times>(std::move(times));
     series.values = readBlock<float>(file.lines, count);
     store.series.push_back(std::move(series));
+    printLine("...Finished Extracting Data");
   }
 }
 

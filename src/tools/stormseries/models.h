@@ -55,8 +55,6 @@ struct Model {
   // after a message: the file can't be converted. Null: the model's files hold one storm.
   bool (*findStorms)(HydrologyFile& file);
   Peaks peaks;
-  // Minutes by which a point may be off its row of the table; one further off is interpolated.
-  double timeTolerance;
   // What there may be 10000 of, as the message says it. Blank: any number.
   std::string_view seriesLimit;
   std::string_view peakLimit;

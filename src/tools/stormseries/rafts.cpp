@@ -1,8 +1,6 @@
 // RAFTS .loc and .tot files: for each storm a header line, then for each subcatchment a line with
 // its name and the values, 5 to a line in fields of one width.
 #include <algorithm>
-#include <array>
-#include <span>
 
 #include "common/files/paths.h"
 #include "common/files/registry.h"
@@ -16,10 +14,11 @@
 namespace vortan::stormseries {
 namespace {
 
-constexpr int valuesPerLine = 5;
+constexpr std::size_t valuesPerLine = 5;
 
 std::int64_t valueLines(const RaftsStorm& storm) {
-  return (static_cast<std::int64_t>(storm.increments) + valuesPerLine - 1) / valuesPerLine;
+  const auto increments = static_cast<std::size_t>(storm.increments);
+  return static_cast<std::int64_t>((increments + valuesPerLine - 1) / valuesPerLine);
 }
 
 bool isRaftsStormHeader(std::string_view line, RaftsStorm& storm) {
@@ -78,10 +77,9 @@ std::vector<std::string> readEventNames(const HydrologyFile& file, std::size_t s
 
 // The fields are 20, 16 or 12 characters wide. A value may end up to 4 blanks before its field
 // does, so the last value of a line tells less than the others.
-std::size_t fieldWidth(std::string_view firstLine, int values) {
+std::size_t fieldWidth(std::string_view firstLine, std::size_t values) {
   const std::size_t length = strTrimRight(firstLine).size();
-  const auto count = static_cast<std::size_t>(std::min(values, valuesPerLine));
-  return length > 16 * count ? 20 : length > 12 * count ? 16 : 12;
+  return length > 16 * values ? 20 : length > 12 * values ? 16 : 12;
 }
 
 // Finds the next hydrograph's name line. Blank lines at the end of the file hold none.
@@ -97,64 +95,39 @@ bool findNameLine(InputLines& lines, std::string_view& line) {
   return false;
 }
 
-// Puts the values of a storm's hydrographs into their series.
-class ValueLines {
- public:
-  ValueLines(InputLines& lines, std::vector<Series>& series)
-      : lines_(lines), batch_(lines), series_(series) {}
-
-  // Takes the value lines of the last series and tells how wide their fields are.
-  std::size_t add(int increments) {
-    std::size_t width = 0;
-    for (; increments > 0; increments -= valuesPerLine) {
-      std::string_view line;
-      if (!lines_.next(line)) {
-        finish();
-        lines_.fail();
-      }
-      if (width == 0) width = fieldWidth(line, increments);
-      batch_.add(line);
-      places_.push_back({series_.size() - 1, width, std::min(increments, valuesPerLine)});
-    }
-    if (batch_.isFull()) finish();
-    return width;
-  }
-
-  void finish() {
-    std::vector<std::array<float, valuesPerLine>> values(batch_.size());
-    batch_.readAll([&](std::size_t i, std::string_view line) {
-      const Place& place = places_[i];
-      return readFields(line, place.width,
-                        std::span(values[i]).first(static_cast<std::size_t>(place.count)));
-    });
-    for (std::size_t i = 0; i < places_.size(); ++i) {
-      std::vector<float>& target = series_[places_[i].series].values;
-      target.insert(target.end(), values[i].begin(), values[i].begin() + places_[i].count);
-    }
-    places_.clear();
-    batch_.clear();
-  }
-
- private:
-  struct Place {
-    std::size_t series;
-    std::size_t width;  // of a field
-    int count;
-  };
-
-  static bool readFields(std::string_view line, std::size_t width, std::span<float> values) {
-    for (std::size_t i = 0; i < values.size(); ++i) {
-      const std::string_view field = columns(line, 1 + i * width, width);
-      if (!readField(field, values[i]) || (values[i] == 0 && strIsBlank(field))) return false;
-    }
-    return true;
-  }
-
-  InputLines& lines_;
-  LineBatch batch_;
-  std::vector<Place> places_;  // of the lines in the batch
-  std::vector<Series>& series_;
+// Where the values of a line go.
+struct Place {
+  std::size_t series;
+  std::size_t first;  // point
+  std::size_t count;
+  std::size_t width;  // of a field
 };
+
+bool readValues(std::string_view line, const Place& place, std::vector<float>& values) {
+  for (std::size_t i = 0; i < place.count; ++i) {
+    const std::string_view field = columns(line, 1 + i * place.width, place.width);
+    if (strIsBlank(field) || !readField(field, values[place.first + i])) return false;
+  }
+  return true;
+}
+
+// Takes the value lines of the last series and tells how wide their fields are.
+std::size_t addValueLines(InputLines& lines, NumberLines<Place>& values,
+                          std::vector<Series>& series, std::size_t increments) {
+  std::size_t width = 0;
+  for (std::size_t first = 0; first < increments; first += valuesPerLine) {
+    const std::size_t count = std::min(increments - first, valuesPerLine);
+    std::string_view line;
+    if (!lines.next(line)) {
+      values.finish();
+      lines.fail();
+    }
+    if (width == 0) width = fieldWidth(line, count);
+    series.back().values.resize(first + count);
+    values.add(line, {series.size() - 1, first, count, width});
+  }
+  return width;
+}
 
 std::shared_ptr<Times> timesOf(const RaftsStorm& storm) {
   Times times;
@@ -187,18 +160,25 @@ void readRaftsStorm(HydrologyFile& file, SERIES_STORE& store) {
   if (!file.lines.nextText(line)) return;
   const RaftsStorm storm = readHeader(file.lines, line);
   RaftsStorm nextStorm;
+  store.timeStep = storm.increment;
   const auto times = timesOf(storm);
-  ValueLines values(file.lines, store.series);
-  for (int read = 0; (!several || read < storm.subcatchments) && findNameLine(file.lines, line);
-       ++read) {
+  NumberLines<Place> values(file.lines, [&](std::string_view text, const Place& place) {
+    return readValues(text, place, store.series[place.series].values);
+  });
+  int read = 0;
+  for (; (!several || read < storm.subcatchments) && findNameLine(file.lines, line); ++read) {
     if (!several && isRaftsStormHeader(line, nextStorm))
       failRun("ERROR - Multiple RAFTS events detected; use -mr with an event-name file.");
     store.series.push_back({std::string(strTrim(columns(line, 11, 100))), times, {}, {}});
+    const std::size_t width = addValueLines(file.lines, values, store.series, times->size());
     printLine("...Reading RAFTS Hydrograph: ", store.series.back().name, " (5g",
-              strFromInt(static_cast<std::int64_t>(values.add(storm.increments))), " format)...");
+              strFromInt(static_cast<std::int64_t>(width)), " format)...");
     if (!several) printLine("...Finished Extracting Data");
   }
   values.finish();
+  if (read < storm.subcatchments)
+    store.shortcoming = joined("ends after ", strFromInt(read), " of ",
+                               strFromInt(storm.subcatchments), " hydrographs");
   if (several)
     printLine("...Finished Extracting Data for storm: ",
               strFromInt(static_cast<std::int64_t>(file.storm) + 1));

@@ -1,14 +1,13 @@
 // RORB .out files: behind the line "Hydrograph summary" stand tables of hydrographs, each with a
 // header line of names and a row for each time: increment number, hours, values.
-#include <algorithm>
-#include <cmath>
-
 #include "common/files/run.h"
+#include "common/text/characters.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
 #include "tools/stormseries/models.h"
 #include "tools/stormseries/row_table.h"
+#include "tools/stormseries/time_axis.h"
 
 namespace vortan::stormseries {
 namespace {
@@ -32,46 +31,31 @@ void readTable(HydrologyFile& file, const std::vector<std::string>& names, SERIE
     table.addRow(line);
   }
   table.finish();
-  Times times = table.numbersBefore(1);
+  Times times = table.takeNumbers(1);
   for (double& time : times) time *= 60;
   table.moveTo(store.series, names, std::move(times));
 }
 
-// Reads the table below a header line, unless no values stand there.
+// The table below a header line has one column for each name, behind two others.
 void readTableBelow(HydrologyFile& file, std::string_view headerLine, SERIES_STORE& store) {
   const std::string header(headerLine);
-  std::string_view line;
-  if (!file.lines.next(line)) return;
+  const std::size_t columnCount = wordsOf(file.lines.require()).size();
+  if (columnCount < 3) file.lines.fail();
   file.lines.stepBack();
-  const int count = strCountNumbers(line) - 2;
-  if (count <= 0) return;
-  checkLimit(store.series.size() + static_cast<std::size_t>(count), file.model.seriesLimit);
+  checkLimit(store.series.size() + columnCount - 2, file.model.seriesLimit);
   std::vector<std::string> names;
-  for (std::size_t i = 0; i < static_cast<std::size_t>(count); ++i)
+  for (std::size_t i = 0; i < columnCount - 2; ++i)
     names.emplace_back(strTrim(columns(header, 13 + 10 * i, 10)));
   printLine("...Reading RORB Hydrographs ", names.front(), " to ", names.back());
   readTable(file, names, store);
 }
 
-// Hours are printed with two decimals, which makes 4.8 minutes of a first step of 5. The steps that
-// are common are known by what becomes of them; others are taken over the whole series, where the
-// rounding of the first and the last time hardly matters.
-double timeStep(const Times& times) {
-  constexpr struct {
-    double printed, real;
-  } steps[] = {{1.8, 2},   {2.4, 2.5}, {4.8, 5},   {10.2, 10}, {19.8, 20},
-               {25.2, 25}, {34.8, 35}, {40.2, 40}, {49.8, 50}, {55.2, 55}};
-  const double first = times[1] - times[0];
-  for (const auto& step : steps)
-    if (std::abs(first - step.printed) < 0.2) return step.real;
-  const double intervals = static_cast<double>(times.size() - 1);
-  const double mean = (times.back() - times.front()) / intervals;
-  constexpr double printingError = 0.6;  // minutes: 0.005 hours at either end
-  for (const double unit : {1.0, 0.5, 0.1, 0.01}) {
-    const double rounded = std::round(mean / unit) * unit;
-    if (rounded > 0 && std::abs(rounded - mean) <= printingError / intervals) return rounded;
-  }
-  return mean;
+// "Hyd" and a number.
+bool isHeader(std::string_view line) {
+  const std::string text = strUpper(line);
+  for (std::size_t at = text.find("HYD"); at != text.npos; at = text.find("HYD", at + 3))
+    if (at + 3 < text.size() && isDigit(text[at + 3])) return true;
+  return false;
 }
 
 std::string minutes(double value) {
@@ -80,14 +64,27 @@ std::string minutes(double value) {
   return text;
 }
 
-void setTimeStep(const HydrologyFile& file, SERIES_STORE& store) {
-  store.timeStep = file.options.dtMinutes;
-  if (store.timeStep > 0 || store.series.empty()) return;
+// The given time step puts the points in places of their own, whatever times are printed.
+void useGivenStep(SERIES_STORE& store, double step) {
+  const Times* last = nullptr;
+  store.timeStep = step;
+  for (Series& one : store.series) {
+    Times& times = *one.times;
+    if (&times != last)
+      for (std::size_t i = 1; i < times.size(); ++i)
+        times[i] = times[0] + static_cast<double>(i) * step;
+    last = &times;
+  }
+}
+
+// Hours are printed with two decimals, which makes 4.8 minutes of a first step of 5.
+void restoreStep(SERIES_STORE& store) {
+  constexpr double printedTo = 0.6;  // minutes
+  if (store.series.empty() || store.series.front().times->size() < 2) return;
   const Times& times = *store.series.front().times;
-  if (times.size() < 2) return;
-  store.timeStep = timeStep(times);
   const std::string printed = minutes(times[1] - times[0]);
-  const std::string used = minutes(store.timeStep);
+  const double step = restoreRoundedTimes(store.series, printedTo);
+  const std::string used = minutes(step > 0 ? step : times[1] - times[0]);
   if (printed == used) return;
   printLine("WARNING: Timestep in output calculated as ", printed,
             " minutes and has been changed to ", used,
@@ -100,10 +97,13 @@ void readRorb(HydrologyFile& file, SERIES_STORE& store) {
   std::string_view line;
   if (!findLine(file.lines, line, "Hydrograph summary")) return;
   for (bool found = findLine(file.lines, line, "Hyd001", "Hyd0001"); found;
-       found = findLine(file.lines, line, "Hyd"))
+       found = file.lines.find(line, isHeader))
     readTableBelow(file, line, store);
   printLine("...Finished Extracting Data");
-  setTimeStep(file, store);
+  if (file.options.dtMinutes > 0)
+    useGivenStep(store, file.options.dtMinutes);
+  else
+    restoreStep(store);
 }
 
 }  // namespace vortan::stormseries

@@ -1,38 +1,46 @@
 #include "tools/stormseries/row_table.h"
 
-#include <span>
+#include <algorithm>
+#include <cmath>
+#include <memory>
 #include <utility>
 
 namespace vortan::stormseries {
 
+RowTable::RowTable(const InputLines& lines, std::size_t before, std::size_t series)
+    : numbers_(before),
+      values_(series),
+      lines_(lines, [this](std::string_view text, std::size_t row) {
+        FreeFormatReader reader(text);
+        const auto read = [&](auto& column) {
+          const FreeValue result = reader.next(column[row]);
+          return (result == FreeValue::read || result == FreeValue::empty) &&
+                 std::isfinite(column[row]);
+        };
+        return std::ranges::all_of(numbers_, read) && std::ranges::all_of(values_, read);
+      }) {}
+
 void RowTable::addRow(std::string_view text) {
-  batch_.add(text);
-  if (batch_.isFull()) finish();
+  if (rows_ == room_) resize(rows_ + 10000);
+  lines_.add(text, rows_++);
 }
 
 void RowTable::finish() {
-  const std::size_t done = numbersBefore_.size();
-  numbersBefore_.resize(done + batch_.size() * before_);
-  values_.resize(batch_.size() * seriesCount_);
-  batch_.readAll([&](std::size_t row, std::string_view text) {
-    return readRow(text, std::span(numbersBefore_).subspan(done + row * before_, before_),
-                   std::span(values_).subspan(row * seriesCount_, seriesCount_));
-  });
-  columns_.addRows(values_);
-  batch_.clear();
+  lines_.finish();
+  resize(rows_);
 }
 
-std::vector<double> RowTable::numbersBefore(std::size_t i) const {
-  std::vector<double> numbers;
-  for (; i < numbersBefore_.size(); i += before_) numbers.push_back(numbersBefore_[i]);
-  return numbers;
+void RowTable::resize(std::size_t rows) {
+  room_ = rows;
+  for (auto& column : numbers_) column.resize(rows);
+  for (auto& column : values_) column.resize(rows);
 }
 
 void RowTable::moveTo(std::vector<Series>& series, const std::vector<std::string>& names,
                       Times times) {
   const auto shared = std::make_shared<Times>(std::move(times));
   for (std::size_t i = 0; i < names.size(); ++i)
-    series.push_back({names[i], shared, columns_.take(i), {}});
+    series.push_back({names[i], shared, std::move(values_[i]), {}});
 }
 
 }  // namespace vortan::stormseries

@@ -14,24 +14,23 @@ namespace vortan::stormseries {
 class RowTable {
  public:
   // The values of each row follow `before` other numbers.
-  RowTable(const InputLines& lines, std::size_t before, std::size_t series)
-      : batch_(lines), before_(before), seriesCount_(series), columns_(series) {}
+  RowTable(const InputLines& lines, std::size_t before, std::size_t series);
 
-  void reserve(std::size_t rows) { columns_.reserve(rows); }
   void addRow(std::string_view text);  // all or part of the last line read
   void finish();                       // after the last row
 
   // Number `i` of those before the values, from all rows.
-  std::vector<double> numbersBefore(std::size_t i) const;
+  std::vector<double> takeNumbers(std::size_t i) { return std::move(numbers_[i]); }
   void moveTo(std::vector<Series>& series, const std::vector<std::string>& names, Times times);
 
  private:
-  LineBatch batch_;
-  std::size_t before_;
-  std::size_t seriesCount_;
-  std::vector<double> numbersBefore_;  // row by row
-  std::vector<float> values_;          // of the batch
-  TableColumns columns_;
+  void resize(std::size_t rows);
+
+  std::vector<std::vector<double>> numbers_;  // before the values
+  std::vector<std::vector<float>> values_;    // of each series
+  std::size_t rows_ = 0;
+  std::size_t room_ = 0;  // rows
+  NumberLines<std::size_t> lines_;
 };
 
 }  // namespace vortan::stormseries

@@ -23,14 +23,13 @@ std::string_view outputExtension(const SERIES_OPTIONS& options) {
 
 struct Failure {
   std::string input;
-  std::string_view reason;
+  std::string reason;
 };
 
 struct Conversion {
   const SERIES_OPTIONS& options;
   const Model& model;
   FileUnit* log;
-  bool ofGroup = false;  // the file is one of several that a pattern stands for
   SERIES_STORE store = {};
   std::vector<Failure> failures = {};
 };
@@ -87,6 +86,8 @@ void convertStorm(Conversion& conversion, HydrologyFile& file, const StormOutput
                strTrim(file.eventNames[file.storm]));
   printLine("\nConverting...");
   store.series.clear();
+  store.timeStep = 0;
+  store.shortcoming.clear();
   file.model.readStorm(file, store);
   checkLimit(store.series.size(), file.model.seriesLimit);
   if (file.model.peaks == Peaks::fromSeries) {
@@ -95,10 +96,11 @@ void convertStorm(Conversion& conversion, HydrologyFile& file, const StormOutput
         store.peaks.raise(one.name, file.storm, *std::ranges::max_element(one.values));
   }
   checkLimit(store.peaks.records().size(), file.model.peakLimit);
-  if (store.series.empty()) {
+  if (store.series.empty()) store.shortcoming = "no time series found";
+  if (!store.shortcoming.empty()) {
     const std::string& event = file.eventNames[file.storm];
     conversion.failures.push_back(
-        {event.empty() ? file.name : joined(file.name, ", storm ", event), "no time series found"});
+        {event.empty() ? file.name : joined(file.name, ", storm ", event), store.shortcoming});
   }
   writeStorm(file, outputs, store);
 }
@@ -115,11 +117,10 @@ void convertStorms(Conversion& conversion, HydrologyFile& file) {
   PeakTable& peaks = conversion.store.peaks;
   const bool peaksOfGroup = file.model.peaks == Peaks::fromSummary && !file.options.multiEvent();
   if (!peaksOfGroup) peaks.clear();
-  peaks.startFile(pathBaseName(file.name), file.eventNames.size());
+  peaks.startFile(file.eventNames.size());
   for (file.storm = 0; file.storm < file.eventNames.size(); ++file.storm)
     convertStorm(conversion, file, outputs[file.storm]);
   if (file.model.peaks != Peaks::none) writePeaks(file, peaks);
-  if (peaksOfGroup && conversion.ofGroup) writePeakSources(file, peaks);
 }
 
 void convertFile(Conversion& conversion, const std::string& name) {
@@ -179,7 +180,6 @@ void run(const Arguments& arguments) {
                            {}};
   for (const auto& group : findInputs(conversion)) {
     conversion.store.peaks.clear();
-    conversion.ofGroup = group.size() > 1;
     for (const std::string& name : group) convertFile(conversion, name);
   }
   ENTEX_CLOSE_UNIT(logUnit);

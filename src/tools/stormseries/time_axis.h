@@ -1,4 +1,7 @@
 // The rows of a table in time, and the places of the series on them.
+//
+// The step is the greatest on which the points of all series fall, so each series keeps its peaks.
+// Between its points a series has interpolated values.
 #pragma once
 
 #include <cstdint>
@@ -8,19 +11,24 @@
 
 namespace vortan::stormseries {
 
+// Hours with two decimals show a step of 5 minutes as 0.08, 0.17, 0.25. Gives such times back what
+// they were before and returns their step; 0 when they stay as they are. They show by themselves
+// whether they were rounded, but for a few of them the unit (minutes) must be known.
+double restoreRoundedTimes(const std::vector<Series>& series, double roundedTo = 0);
+
 struct TimeAxis {
   double start = 0;  // minutes
   double step = 0;
   std::int64_t rows = 0;
+  std::int64_t gap = 1;  // rows between the two nearest points of a series
 
   double time(std::int64_t row) const { return start + step * static_cast<double>(row); }
 };
 
-// The axis that all series fit on. The first one sets the step, unless one is given. With more
-// than one row, the step is above 0. Prints what it found.
-TimeAxis findTimeAxis(const std::vector<Series>& series, double givenStep);
+// The axis that all series fit on. A step that is known needn't be searched.
+TimeAxis findTimeAxis(const std::vector<Series>& series, double knownStep);
 
-// Adds a point of no flow before the first or after the last point of each series.
+// Adds a point of no flow a gap before the first or after the last point of each series.
 void addZeros(std::vector<Series>& series, TimeAxis& axis, bool atStart, bool atEnd);
 
 // The rows on which a series has data, counted from 0.
@@ -28,8 +36,7 @@ struct RowRange {
   std::int64_t first = 0;
   std::int64_t last = -1;
 };
-// A series whose points lie further from their rows than the tolerance (minutes) is replaced by its
-// values at the rows' times.
-RowRange placeOnRows(Series& series, const TimeAxis& axis, double tolerance);
+// Gives each series a value for each of its rows, and tells where a peak falls between two.
+std::vector<RowRange> placeOnRows(std::vector<Series>& series, const TimeAxis& axis);
 
 }  // namespace vortan::stormseries

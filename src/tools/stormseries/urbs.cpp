@@ -68,6 +68,12 @@ std::vector<std::string> cutNames(std::string_view line, std::size_t firstColumn
   return names;
 }
 
+// Tells recorded flows from calculated ones of the same place.
+void addLabels(std::vector<std::string>& names, const std::vector<std::string>& labels) {
+  for (std::size_t i = 0; i < names.size(); ++i)
+    if (!strEqualNoCase(labels[i].substr(0, 4), "Calc")) names[i] += " - " + labels[i];
+}
+
 std::vector<std::string> readNames(HydrologyFile& file, int count) {
   std::string_view line;
   if (!file.lines.find(
@@ -83,16 +89,18 @@ std::vector<std::string> readNames(HydrologyFile& file, int count) {
   }
   const int calculated = countOccurrences(strUpper(labelLine), "CALC");
   const int recorded = countOccurrences(strUpper(labelLine), "RECD");
-  if (calculated + recorded == count) return cutNames(names, 1, count);
+  if (calculated + recorded == count) {
+    std::vector<std::string> labelled = cutNames(names, 1, count);
+    if (calculated > 0 && recorded > 0) addLabels(labelled, wordsOf(labelLine));
+    return labelled;
+  }
 
   printLine("\nWARNING - Number of timeseries not equal to not find \"Locations\", trying again.");
   printLine("\nnCalc hydrographs = ", strFromInt(calculated));
   printLine("\nnRecd hydrographs = ", strFromInt(recorded));
   const std::size_t first = (dates ? dateWidth : 19) + 1;
   std::vector<std::string> labelled = cutNames(nameLine, first, calculated + recorded);
-  const std::vector<std::string> labels = cutNames(labelLine, first, calculated + recorded);
-  for (std::size_t i = 0; i < labels.size(); ++i)
-    if (!strEqualNoCase(labels[i].substr(0, 4), "Calc")) labelled[i] += " - " + labels[i];
+  addLabels(labelled, cutNames(labelLine, first, calculated + recorded));
   return labelled;
 }
 
@@ -159,9 +167,6 @@ void readUrbs(HydrologyFile& file, SERIES_STORE& store) {
 
   const bool dates = file.options.dateTimes;
   RowTable table(file.lines, dates ? 0 : 1, names.size());
-  // The file tells how many rows it has, but each value takes two characters at least.
-  table.reserve(std::min(static_cast<std::size_t>(counts.values),
-                         static_cast<std::size_t>(file.lines.size()) / (2 * names.size() + 1)));
   Times times;
   double firstHours = 0;
   for (int j = 1; j <= counts.values; ++j) {
@@ -175,7 +180,7 @@ void readUrbs(HydrologyFile& file, SERIES_STORE& store) {
   }
   table.finish();
   if (!dates) {
-    times = table.numbersBefore(0);
+    times = table.takeNumbers(0);
     for (double& time : times) time *= 60;
   }
   table.moveTo(store.series, names, std::move(times));

@@ -160,61 +160,42 @@ std::string hydrographName(std::string_view marker, std::int64_t version) {
       upTo, strContainsNoCase(marker, subareaStart) ? subareaStart : "START_HYDROGRAPHS")));
 }
 
-// Puts the lines of hydrographs into their series. The first number of a line is the time, the 6th
-// and 7th together are the local flow, the 9th is the total flow.
-class FlowLines {
- public:
-  FlowLines(const InputLines& lines, std::vector<Series>& series)
-      : batch_(lines), series_(series) {}
-
-  // A line of the last series.
-  void add(std::string_view line) {
-    batch_.add(line);
-    places_.push_back(series_.size() - 1);
-    if (batch_.isFull()) finish();
-  }
-
-  void finish() {
-    std::vector<Point> points(batch_.size());
-    batch_.readAll([&](std::size_t i, std::string_view line) {
-      return readRow(line, {&points[i].time, 1}, points[i].others);
-    });
-    for (std::size_t i = 0; i < points.size(); ++i) {
-      const auto& others = points[i].others;
-      Series& target = series_[places_[i]];
-      target.times->push_back(points[i].time);
-      target.localValues.push_back(others[4] + others[5]);
-      target.values.push_back(others[7]);
-    }
-    places_.clear();
-    batch_.clear();
-  }
-
- private:
-  struct Point {
-    double time;
-    float others[8];
-  };
-
-  LineBatch batch_;
-  std::vector<std::size_t> places_;  // the series of each line in the batch
-  std::vector<Series>& series_;
+struct Point {
+  std::size_t series;
+  std::size_t number;
 };
+using PointLines = NumberLines<Point>;
+
+// The first number of a line is the time, the 6th and 7th together are the local flow, the 9th is
+// the total flow.
+bool readPoint(std::string_view line, Series& series, std::size_t point) {
+  double time = 0;
+  float flows[8] = {};
+  if (!readNumbers(line, time, flows)) return false;
+  (*series.times)[point] = time;
+  series.localValues[point] = flows[4] + flows[5];
+  series.values[point] = flows[7];
+  return true;
+}
 
 void readHydrograph(HydrologyFile& file, std::string_view marker, SERIES_STORE& store,
-                    FlowLines& flows) {
+                    PointLines& points) {
   file.logLine("HYROGRAPH NO. ", strFromInt(std::ssize(store.series) + 1), " - LINE ",
                strFromInt(file.lines.number()), ": ", strTrim(marker));
+  const std::size_t number = store.series.size();
   store.series.push_back(
       {hydrographName(marker, file.wbnmVersion), std::make_shared<Times>(), {}, {}});
   printLine("...Reading WBNM Hydrograph: ", store.series.back().name);
   file.lines.skip(1);  // column headings
-  int points = 0;
   std::string_view line;
-  while (nextInBlock(file.lines, line)) {
-    if (++points > 10000)
+  for (std::size_t count = 1; nextInBlock(file.lines, line); ++count) {
+    if (count > 10000)
       failRun("ERROR - Exceeded maximum number of 10000 points in a WBNM time-series.");
-    flows.add(line);
+    Series& series = store.series.back();
+    series.times->resize(count);
+    series.values.resize(count);
+    series.localValues.resize(count);
+    points.add(line, {number, count - 1});
   }
 }
 
@@ -223,10 +204,19 @@ void readPeakSummary(HydrologyFile& file, SERIES_STORE& store) {
   file.lines.skip(6);  // headings
   std::string_view line;
   while (nextInBlock(file.lines, line)) {
-    float numbers[8];
-    if (!readRow(columns(line, 13), {}, numbers)) file.lines.fail();
+    float numbers[8] = {};
+    if (!readNumbers(columns(line, 13), numbers)) file.lines.fail();
     store.peaks.raise(columns(line, 1, 12), file.storm, numbers[7]);
   }
+}
+
+// Without -mw the first storm is all that is converted.
+void warnOfOtherStorms(HydrologyFile& file) {
+  std::size_t storms = 1;
+  std::string_view line;
+  while (file.lines.next(line)) storms += isStormStart(line, file.wbnmVersion, storms);
+  printLine("\nWARNING - ", file.name, " holds ", strFromInt(static_cast<std::int64_t>(storms)),
+            " storms, and only the first is converted. The -mw switch converts all.");
 }
 
 }  // namespace
@@ -282,18 +272,21 @@ void readWbnmStorm(HydrologyFile& file, SERIES_STORE& store) {
         return isHydrographStart(text) || isNextStorm(text);
       }))
     return;
-  FlowLines flows(file.lines, store.series);
+  PointLines points(file.lines, [&](std::string_view text, const Point& point) {
+    return readPoint(text, store.series[point.series], point.number);
+  });
   do {
     if (isHydrographStart(line)) {
-      readHydrograph(file, line, store, flows);
+      readHydrograph(file, line, store, points);
     } else if (isMarker(line, peakStarts[0], peakStarts[1])) {
       readPeakSummary(file, store);
     } else if (isStormStart(line, file.wbnmVersion, file.storm + 1)) {
       file.lines.stepBack();
+      if (!file.options.multiEvent()) warnOfOtherStorms(file);
       break;
     }
   } while (file.lines.next(line));
-  flows.finish();
+  points.finish();
 }
 
 }  // namespace vortan::stormseries

@@ -18,7 +18,5 @@ struct StormOutputs {
 void writeStorm(const HydrologyFile& file, const StormOutputs& outputs, SERIES_STORE& store);
 
 void writePeaks(const HydrologyFile& file, const PeakTable& peaks);
-// Which file of a group gave each peak.
-void writePeakSources(const HydrologyFile& file, const PeakTable& peaks);
 
 }  // namespace vortan::stormseries

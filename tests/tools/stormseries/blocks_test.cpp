@@ -22,26 +22,50 @@ const std::string kavelFile =
     fields({"0", "1", "2", "3", "4", "5", "6", "7", "8"}) + "QTR   99    2\n" + "HT   1A01    2\n" +
     fields({"1.25", "2.25"}) + fields({"10", "20"});
 
-TEST(Kavel, InterpolatesSeriesWithOtherTimes) {
+TEST(Kavel, GivesEachPointOfEachSeriesARow) {
   TemporaryFolder folder;
   folder.write("k.dat", kavelFile);
   const ProgramResult run = runIn(folder, "stormseries", {"-b", "-kavel", "k.dat"});
   EXPECT_EQ(run.status, 0) << run.output;
-  // The second series runs from 75 to 135 minutes: half a step around it has its end values.
+  // Steps of 30 minutes from 0 on, and of 60 minutes from 75 on.
   EXPECT_EQ(tableOf(folder, "k.dat.ts1"),
-            "         2,         9\n"
-            "Start_Index ,           1,           4\n"
-            "End_Index   ,           9,           5\n"
+            "         2,        17\n"
+            "Start_Index ,           1,           6\n"
+            "End_Index   ,          17,          10\n"
             "Time (min)  ,QT00012,HT1A01\n"
             "        0.00,       0.000,            \n"
+            "       15.00,       0.500,            \n"
             "       30.00,       1.000,            \n"
+            "       45.00,       1.500,            \n"
             "       60.00,       2.000,            \n"
+            "       75.00,       2.500,      10.000\n"
             "       90.00,       3.000,      12.500\n"
+            "      105.00,       3.500,      15.000\n"
             "      120.00,       4.000,      17.500\n"
+            "      135.00,       4.500,      20.000\n"
             "      150.00,       5.000,            \n"
+            "      165.00,       5.500,            \n"
             "      180.00,       6.000,            \n"
+            "      195.00,       6.500,            \n"
             "      210.00,       7.000,            \n"
+            "      225.00,       7.500,            \n"
             "      240.00,       8.000,            \n");
+}
+
+TEST(Kavel, RefusesTimesThatGoBackOrNeverEnd) {
+  const struct {
+    std::vector<std::string> hours;
+    std::string message;
+  } cases[] = {{{"22", "23", "0"}, "ERROR - The times of QTOne go back."},
+               {{"inf", "1", "2"}, "ERROR - Reading input file at line           2"},
+               {{"0", "nan", "2"}, "ERROR - Reading input file at line           2"}};
+  for (const auto& wrong : cases) {
+    TemporaryFolder folder;
+    folder.write("k.dat", "QT   One      3\n" + fields(wrong.hours) + fields({"1", "2", "3"}));
+    const ProgramResult run = runIn(folder, "stormseries", {"-b", "-kavel", "k.dat"});
+    EXPECT_EQ(run.status, 1);
+    EXPECT_TRUE(run.printed(wrong.message)) << run.output;
+  }
 }
 
 TEST(Kavel, KeepsEachSeriesOwnTimesInTs2) {
@@ -81,6 +105,26 @@ TEST(Rows, NamesBlocksAndNumbersTheirPoints) {
             "      4.0000,       4.000,            ,            \n"
             "      5.0000,       5.000,            ,            \n");
   EXPECT_FALSE(folder.has("data_peak_Q.txt.csv"));
+}
+
+TEST(Rows, ReadsWhateverIsANumber) {
+  TemporaryFolder folder;
+  folder.write("d.txt", "10 year flow\n\t1 +2 3D0\n2*4.5\nOne value\n6\n");
+  const ProgramResult run = runIn(folder, "stormseries", {"-b", "-rows", "-csv", "d.txt"});
+  EXPECT_EQ(run.status, 0) << run.output;
+  EXPECT_EQ(folder.read("d.txt.csv"),
+            "Time (hr)   ,10 year flow,One value\n"
+            "      1.0000,       1.000,       6.000\n"
+            "      2.0000,       2.000,            \n"
+            "      3.0000,       3.000,            \n"
+            "      4.0000,       4.500,            \n"
+            "      5.0000,       4.500,            \n");
+  for (const std::string line : {"4 5 6x", "4 5 NaN", "4 5 ****", "NaN"}) {
+    folder.write("bad.txt", "Flow\n1 2 3\n" + line + "\n7 8 9\n");
+    const ProgramResult bad = runIn(folder, "stormseries", {"-b", "-rows", "bad.txt"});
+    EXPECT_EQ(bad.status, 1);
+    EXPECT_TRUE(bad.printed("ERROR - Reading input file at line           3")) << line;
+  }
 }
 
 TEST(Rows, GivesLargeValuesTheRoomTheyNeed) {

@@ -5,6 +5,7 @@
 
 #include <cstdio>
 #include <random>
+#include <span>
 
 #include "common/text/bytes.h"
 #include "tools/stormseries/support.h"
@@ -41,9 +42,7 @@ class InterfaceWriter {
   }
   void end() {
     std::string word(4, '\0');
-    // The first record of layout 5 gives no length that fits, so it can't be read as records.
-    const bool fits = form_.layout != 5 || !bytes_.empty();
-    toBytes(word.data(), fits ? static_cast<std::int32_t>(item_.size()) : -1, ByteOrder::little);
+    toBytes(word.data(), static_cast<std::int32_t>(item_.size()), ByteOrder::little);
     bytes_ += form_.framed ? word + item_ + word : item_;
     item_.clear();
   }
@@ -140,6 +139,19 @@ TEST(InterfaceFile, BecomesATable) {
             "     1455.00,       2.500,      12.500\n");
   EXPECT_EQ(folder.read("x_peak_Q.int.csv"),
             "\"ID\",\"Q Peak\"\n\"Upper\",           2.500\n\"Lower, W\",          12.500\n");
+}
+
+TEST(InterfaceFile, KeepsThePeakOfAnUnevenStep) {
+  TemporaryFolder folder;
+  // The last flow is the highest: 3.5 after 11 minutes and 40 seconds.
+  const Step steps[] = {{2001001, 0}, {2001001, 300}, {2001001, 600}, {2001001, 700}};
+  folder.write("x.int", interfaceFile(forms[1], 12.5, 0, steps));
+  EXPECT_EQ(runIn(folder, "stormseries", {"-b", "-xp", "x.int"}).status, 0);
+  EXPECT_TRUE(
+      folder.read("x.int.ts1")
+          .ends_with(
+              "       10.00,       2.500,      12.500\n       11.67,       3.500,      13.500\n"))
+      << folder.read("x.int.ts1");
 }
 
 TEST(InterfaceFile, EndsAtAJumpInTime) {

@@ -79,6 +79,16 @@ TEST(Rafts, WritesEachStormUnderItsName) {
             "\"B\",           6.000,           8.000\n");
 }
 
+TEST(Rafts, NamesFilesThatEndTooEarly) {
+  TemporaryFolder folder;
+  folder.write("cut.tot", "    1    4    2        10.000\n" + name("A") + values(20, {"1", "2"}) +
+                              name("B") + values(20, {"3", "4"}));
+  const ProgramResult run = runIn(folder, "stormseries", {"-b", "-rafts", "cut.tot"});
+  EXPECT_EQ(run.status, 1);
+  EXPECT_TRUE(run.printed("  cut.tot: ends after 2 of 4 hydrographs\n")) << run.output;
+  EXPECT_TRUE(folder.read("cut.tot.ts1").ends_with("\n       20.00,       2.000,       4.000\n"));
+}
+
 TEST(Rafts, SaysWhatIsWrong) {
   const struct {
     std::string input, events;

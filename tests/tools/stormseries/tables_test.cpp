@@ -50,6 +50,34 @@ TEST(Urbs, ReadsDatesAndRecordedFlows) {
             "       60.00,       5.000,       6.000\n");
 }
 
+TEST(Urbs, KeepsPeaksBetweenUnevenRows) {
+  TemporaryFolder folder;
+  folder.write("gap.q",
+               "DATA PARAMETERS : Locations= 2 Values = 4\n------------\n"
+               "     Weir     Weir\n     Calc     Recd\n"
+               "0.00 1 2\n0.08 3 5\n0.25 90 95\n0.33 4 4\n");
+  const ProgramResult run = runIn(folder, "stormseries", {"-b", "-urbs", "-s0", "-e0", "gap.q"});
+  EXPECT_EQ(run.status, 0) << run.output;
+  EXPECT_EQ(tableOf(folder, "gap.q.ts1"),
+            "! Zero flow added at beginning of hydrographs\n"
+            "! Zero flow added at end of hydrographs\n"
+            "         2,         7\n"
+            "Start_Index ,           1,           1\n"
+            "End_Index   ,           7,           7\n"
+            "Time (min)  ,Weir,Weir - Recd\n"
+            "       -5.00,       0.000,       0.000\n"
+            "        0.00,       1.000,       2.000\n"
+            "        5.00,       3.000,       5.000\n"
+            "       10.00,      46.500,      50.000\n"
+            "       15.00,      90.000,      95.000\n"
+            "       20.00,       4.000,       4.000\n"
+            "       25.00,       0.000,       0.000\n");
+  EXPECT_EQ(folder.read("gap_peak_Q.q.csv"),
+            "\"ID\",\"Q Peak\"\n"
+            "\"Weir\",          90.000\n"
+            "\"Weir - Recd\",          95.000\n");
+}
+
 // Long enough for several threads to read and to write it.
 TEST(Urbs, KeepsTheOrderOfManyRows) {
   constexpr int rows = 80'000;
@@ -111,6 +139,26 @@ TEST(Rorb, JoinsItsTablesAndFindsTheTimeStep) {
             "        5.00,       3.000,       4.000,       8.000\n"
             "       10.00,       5.000,       6.000,       9.000\n"
             "       15.00,       0.000,       0.000,       0.000\n");
+}
+
+TEST(Rorb, LosesNoTable) {
+  const std::string first = rorbTable("    Hyd001", {"0.00 1", "0.50 2"});
+  const std::string second = rorbTable("    Hyd002", {"0.00 3", "0.50 4"});
+  TemporaryFolder folder;
+  folder.write("a.out", "Hydrograph summary\n" + first +
+                            "Peaks of the hydrographs\n1 2 3\n4 5 6\n" + second);
+  EXPECT_EQ(runIn(folder, "stormseries", {"-b", "-rorb", "a.out"}).status, 0);
+  EXPECT_TRUE(folder.read("a.out.ts1")
+                  .ends_with("Time (min)  ,Hyd001,Hyd002\n"
+                             "        0.00,       1.000,       3.000\n"
+                             "       30.00,       2.000,       4.000\n"))
+      << folder.read("a.out.ts1");
+
+  folder.write("b.out",
+               "Hydrograph summary\n" + rorbTable("    Hyd001", {"0.00 ********"}) + second);
+  const ProgramResult run = runIn(folder, "stormseries", {"-b", "-rorb", "b.out"});
+  EXPECT_EQ(run.status, 1);
+  EXPECT_TRUE(run.printed("ERROR - Reading input file at line           3")) << run.output;
 }
 
 TEST(Rorb, TakesAnUnusualStepOverTheWholeSeries) {

@@ -70,11 +70,7 @@ TEST(Wbnm, KeepsThePeaksOfAGroupByName) {
             "\"B\",         200.000\n"
             "\"C\",           3.000\n"
             "\"A\",          11.000\n");
-  EXPECT_EQ(folder.read("100yr_b_peak_F.out.csv"),
-            "\"ID\",\"File\"\n"
-            "\"B\",\"100yr_a\"\n"
-            "\"C\",\"100yr_b\"\n"
-            "\"A\",\"100yr_b\"\n");
+  EXPECT_FALSE(folder.has("100yr_b_peak_F.out.csv"));
 }
 
 std::string simulation(const std::string& name, const std::string& flow) {
@@ -126,7 +122,10 @@ TEST(Wbnm, ReadsStormsThatOlderFilesNumber) {
   const std::string text = head + storm("1", "7") + storm("2", "8");
   TemporaryFolder folder;
   folder.write("old.out", text);
-  EXPECT_EQ(runIn(folder, "stormseries", {"-b", "old.out"}).status, 0);
+  const ProgramResult first = runIn(folder, "stormseries", {"-b", "old.out"});
+  EXPECT_EQ(first.status, 0);
+  EXPECT_TRUE(first.printed("WARNING - old.out holds 2 storms, and only the first is converted."))
+      << first.output;
   EXPECT_EQ(tableOf(folder, "old_tot.ts1"),
             "         1,         2\n"
             "Start_Index ,           1\n"

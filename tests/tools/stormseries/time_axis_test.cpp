@@ -1,0 +1,39 @@
+#include "tools/stormseries/time_axis.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+namespace vortan::test {
+namespace {
+
+using namespace stormseries;
+
+std::vector<Series> seriesAt(Times times) {
+  std::vector<float> values(times.size());
+  return {{"A", std::make_shared<Times>(std::move(times)), values, {}}};
+}
+
+// Hours with two decimals, from time 0 and from the first step on.
+TEST(TimeAxis, FindsTheStepThatWasPrintedRoughly) {
+  for (const double step : {1., 1.5, 2., 2.5, 3., 4., 5., 6., 7.5, 10., 12., 15., 20., 25., 60.}) {
+    for (const int first : {0, 1}) {
+      for (const int rows : {5, 41, 500}) {
+        Times times, printed;
+        for (int i = first; i < first + rows; ++i) {
+          times.push_back(step * i);
+          printed.push_back(60 * std::round(100 * step * i / 60) / 100);
+        }
+        std::vector<Series> series = seriesAt(printed);
+        restoreRoundedTimes(series, 0.6);
+        const TimeAxis axis = findTimeAxis(series, 0);
+        EXPECT_NEAR(axis.step, step, 1e-9) << first << " " << rows;
+        EXPECT_NEAR(axis.start, first * step, 1e-9) << step << " " << rows;
+        EXPECT_EQ(axis.rows, rows) << step << " " << first;
+      }
+    }
+  }
+}
+
+}  // namespace
+}  // namespace vortan::test
