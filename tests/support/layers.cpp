@@ -65,7 +65,8 @@ std::vector<std::string> featuresOf(const std::string& path, const std::string& 
   for (const auto& feature : features) {
     std::string& line = lines.emplace_back();
     for (int i = 0; i < feature->GetFieldCount(); ++i) {
-      const bool isReal = feature->GetFieldDefnRef(i)->GetType() == OFTReal;
+      const bool isReal =
+          feature->GetFieldDefnRef(i)->GetType() == OFTReal && feature->IsFieldSetAndNotNull(i);
       line +=
           isReal ? CPLSPrintf("%.15g", feature->GetFieldAsDouble(i)) : feature->GetFieldAsString(i);
       line += '|';

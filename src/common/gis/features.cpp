@@ -25,6 +25,7 @@ FeatureReader::FeatureReader(const std::string& name, const FeatureMessages& mes
       messages_(messages) {}
 
 bool FeatureReader::next(std::string_view letters) {
+  wanted_ = letters;
   while (gisNextObject(layer_, object_, record_)) {
     ++recordNumber_;
     letter_ = letterOf(object_);
@@ -36,6 +37,7 @@ bool FeatureReader::next(std::string_view letters) {
     const std::string_view refusal =
         letter_ == 'R' ? messages_.severalRings : messages_.severalLines;
     if (object_.partCount() > 1 && !refusal.empty()) failRun(refusal);
+    ++found_;
     return true;
   }
   return false;
@@ -56,6 +58,14 @@ std::string FeatureReader::text(std::size_t column) const {
   return std::string(strTrim(value(column).text()));
 }
 
+std::string FeatureReader::name() const {
+  std::string name = text(0);
+  if (name.empty())
+    failRun(joined("ERROR - Object ", strFromInt(recordNumber_), " has no name in ",
+                   gisLayerName(layer_)));
+  return name;
+}
+
 std::optional<float> FeatureReader::number(std::size_t column) const {
   const GisValue& given = value(column);
   std::string buffer;
@@ -65,11 +75,19 @@ std::optional<float> FeatureReader::number(std::size_t column) const {
   return static_cast<float>(*number);
 }
 
-std::string FeatureReader::passedOver() const {
-  std::string list;
+void FeatureReader::checkFound() const {
+  std::string wanted, others;
+  for (const char letter : wanted_)
+    wanted += joined(wanted.empty() ? "" : " or ", letter == 'P'   ? "points"
+                                                   : letter == 'L' ? "lines"
+                                                                   : "regions");
   for (const auto& [kind, count] : passedOver_)
-    list += joined(list.empty() ? "" : ", ", strFromInt(count), " ", gisKindName(kind));
-  return list;
+    others +=
+        joined(others.empty() ? "Passed over: " : ", ", strFromInt(count), " ", gisKindName(kind));
+  if (found_ == 0)
+    failRun(joined("ERROR - No ", wanted, " found in ", gisLayerName(layer_)),
+            others.empty() ? "" : "        " + others);
+  if (!others.empty()) printLine("\nCHECK - ", others);
 }
 
 void FeatureReader::get_layer_projection() const {

@@ -53,14 +53,16 @@ class FeatureReader {
 
   // Values by column, from 0. A column that the layer doesn't have ends the run: where one may be
   // absent, look at the size of fields().
-  std::string text(std::size_t column) const;             // "" when there is no value
+  std::string text(std::size_t column) const;  // "" when there is no value
+  std::string name() const;                    // the first text; ends the run without one
   std::optional<float> number(std::size_t column) const;  // nothing when there is no value
   const GisRecord& record() const { return record_; }
 
   const std::vector<GisField>& fields() const { return header_.fields; }
   GisFormat format() const { return gisLayerFormat(layer_); }
-  // "3 PLINE, 1 RECT": the objects of other kinds so far; "" when there was none.
-  std::string passedOver() const;
+  // After the last object: says which others were passed over, and ends the run when there was none
+  // of the kinds asked for.
+  void checkFound() const;
 
  private:
   const GisValue& value(std::size_t column) const;
@@ -71,7 +73,8 @@ class FeatureReader {
   GIS_OBJECT_TYPE object_;
   GisRecord record_;
   char letter_ = ' ';
-  std::int64_t recordNumber_ = 0;
+  std::int64_t recordNumber_ = 0, found_ = 0;
+  std::string_view wanted_;
   std::map<GisKind, std::int64_t> passedOver_;
 };
 

@@ -7,7 +7,7 @@ namespace vortan::cellmorph {
 
 BreaklineValues readBreaklineValues(const FeatureReader& layer) {
   const auto number = [&](std::size_t column) { return layer.number(column).value_or(0); };
-  return {number(0), number(1), number(2), layer.text(3)};
+  return {layer.number(0), number(1), number(2), layer.text(3)};
 }
 
 GisRecord breaklinePointRecord(float z, std::string_view options) {

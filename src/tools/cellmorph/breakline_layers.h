@@ -1,6 +1,7 @@
 // The layers in which breaklines are kept: lines and points with the fields Z, dZ, Width, Options.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -10,7 +11,7 @@
 namespace vortan::cellmorph {
 
 struct BreaklineValues {
-  float z = 0;
+  std::optional<float> z;
   float dz = 0;  // spacing of the vertices that -brkline adds
   float width = 0;
   std::string options;

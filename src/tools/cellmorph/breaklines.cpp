@@ -176,6 +176,7 @@ void breaklineElevations(const Settings& settings) {
     output.write(GisKind::polyline, line,
                  {{outside, 16, 3}, {0, 8, 3}, {values.width, 8, 3}, values.options});
   }
+  lines.checkFound();
   lines.close();
   output.close();
   if (check) check->close();

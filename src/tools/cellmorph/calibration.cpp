@@ -103,7 +103,7 @@ std::vector<GisField> resultFields(const FeatureReader& points, bool withExtreme
 
 struct Observation {
   Point position;
-  float value = 0;
+  std::optional<float> value;
   std::string label;
   float modelled = notFound;  // when the layer gives it
 };
@@ -113,15 +113,17 @@ std::vector<Observation> readObservations(FeatureReader& layer) {
   while (layer.next("P")) {
     Observation& o = observations.emplace_back();
     o.position = layer.points()[0];
-    o.value = layer.number(0).value_or(0);
+    o.value = layer.number(0);
     o.label = layer.text(1);
+    if (!o.value) printLine("\nWARNING - Point without observed value: ", o.label);
     if (layer.fields().size() > 2) o.modelled = layer.number(2).value_or(notFound);
   }
   return observations;
 }
 
 struct Comparison {
-  float modelled = notFound, difference = notFound, distance = notFound;
+  float modelled = notFound, distance = notFound;
+  std::optional<float> difference = notFound;  // nothing without an observed value
   std::optional<NearCell> closest;
   ExtremeCells extremes;
 };
@@ -136,11 +138,12 @@ Comparison compare(const Observation& observed, const Grid& grid, const DataCell
     result.modelled = result.closest->value;
     result.distance = result.closest->distance;
   }
-  if (result.modelled <= highestValue) {
-    result.difference = result.modelled - observed.value;
-  } else {
+  if (result.modelled > highestValue) {
     result.closest.reset();
+  } else if (observed.value) {
+    result.difference = result.modelled - *observed.value;
   }
+  if (!observed.value) result.difference.reset();
   if (settings.cpmm) result.extremes = extremeCells(grid, observed.position, 0.5f * *settings.cpmm);
   return result;
 }
@@ -158,8 +161,9 @@ std::vector<Comparison> compareAll(const std::vector<Observation>& observations,
 }
 
 void addResults(GisRecord& record, const Comparison& result, bool withExtremes) {
-  for (const float value : {result.modelled, result.difference, result.distance})
-    record.add({value, 9, 3});
+  record.add({result.modelled, 9, 3});
+  record.add({result.difference, 9, 3});
+  record.add({result.distance, 9, 3});
   if (!withExtremes) return;
   const auto& [lowest, highest] = result.extremes;
   record.add({lowest ? lowest->value : notFound, 9, 3});
@@ -217,12 +221,14 @@ void calibrationPoints(const Settings& settings) {
   const Grid grid = readInputGrid(settings);
   printLine("\nSearching for Points...\n");
   const std::vector<Observation> observations = readObservations(layer);
+  layer.checkFound();
   layer.close();
   const std::vector<Comparison> results = compareAll(observations, grid, settings);
 
   FeatureWriter points(names.results, "P", fields);
   for (std::size_t i = 0; i < results.size(); ++i) {
-    if (!classes.empty()) points.style(symbolFor(classes, results[i].difference));
+    const std::optional<float> difference = results[i].difference;
+    if (!classes.empty()) points.style(difference ? symbolFor(classes, *difference) : "");
     GisRecord record{{observations[i].value, 9, 3}, observations[i].label};
     addResults(record, results[i], withExtremes);
     points.writePoint(observations[i].position, record);

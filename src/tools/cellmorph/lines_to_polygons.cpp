@@ -46,7 +46,7 @@ class ElevationPoints {
 ElevationPoints::ElevationPoints(FeatureReader& layer) {
   while (layer.next("P")) {
     const BreaklineValues values = readBreaklineValues(layer);
-    entries_.push_back({layer.points()[0], values.z, values.width, entries_.size()});
+    if (values.z) entries_.push_back({layer.points()[0], *values.z, values.width, entries_.size()});
   }
   std::ranges::sort(entries_, {}, &Entry::stripAndY);
 }
@@ -143,6 +143,7 @@ void linesToPolygons(const Settings& settings) {
       if (strip.z[i] > Strip::none + 1)
         output.writePoint(strip.ring[i], breaklinePointRecord(strip.z[i], values.options));
   }
+  lines.checkFound();
   lines.close();
   output.close();
 }

@@ -154,7 +154,7 @@ void longProfiles(const Settings& settings) {
 
   printLine("\nSearching for Lines and Polylines...");
   for (std::int64_t count = 1; lines.next("L"); ++count) {
-    const std::string name = lines.text(0);
+    const std::string name = lines.name();
     printLine("\nPolyline ", strFromInt(count), " with ", lines.vertexCount(), " nodes...");
     printLine("\nInserting vertices...");
     const std::vector<Point> line = withVerticesInserted(lines.points(), settings.lpmd, count);
@@ -181,6 +181,7 @@ void longProfiles(const Settings& settings) {
     printLine("\nDeallocation of temporary memory.");
     printLine("   Done.");
   }
+  lines.checkFound();
   lines.close();
   if (check) check->close();
 }

@@ -24,7 +24,7 @@ struct RegionValues {
 
 // Ten fields between the two belong to the storage node and aren't needed here.
 RegionValues readValues(const FeatureReader& layer) {
-  return {layer.text(0), layer.number(11).value_or(0)};
+  return {layer.name(), layer.number(11).value_or(0)};
 }
 
 void requireInside(const GridHeader& grid, std::span<const Point> ring) {
@@ -135,6 +135,7 @@ void nodalAreas(const Settings& settings) {
     const std::vector<float> levels = heights(lowest, highest);
     writeTable(region.file, levels, cellsBelow(levels, elevations), grid.dx);
   }
+  regions.checkFound();
   regions.close();
 }
 

@@ -36,6 +36,7 @@ std::vector<Region> readRegions(const std::string& layerName) {
     region.name = layer.text(0);
     region.ring = layer.points();
   }
+  layer.checkFound();
   layer.close();
   return regions;
 }
@@ -99,10 +100,15 @@ Grid trimmed(const Grid& grid, const Region& region) {
 // given name as tells the outputs apart.
 class OutputNames {
  public:
-  OutputNames(const Settings& settings, std::size_t regionCount)
+  OutputNames(const Settings& settings, const std::vector<Region>& regions)
       : given_(settings.outputName),
         severalGrids_(settings.inputFiles.size() > 1),
-        severalRegions_(regionCount > 1) {}
+        severalRegions_(regions.size() > 1) {
+    const auto unnamed = std::ranges::find(regions, "", &Region::name);
+    if (unnamed != regions.end() && (given_.empty() || severalRegions_))
+      failRun(joined("ERROR - Region ", strFromInt(unnamed - regions.begin() + 1),
+                     " has no name to call its output after."));
+  }
 
   std::string nameFor(const std::string& grid, const std::string& region) const;
 
@@ -145,7 +151,7 @@ std::string OutputNames::nameFor(const std::string& grid, const std::string& reg
 void trim(const Settings& settings) {
   printLine("\nProcessing \"-trim\" option.");
   const std::vector<Region> regions = readRegions(settings.trimLayer);
-  const OutputNames names(settings, regions.size());
+  const OutputNames names(settings, regions);
   Settings unnamed = settings;  // each output has a name of its own
   unnamed.outputName.clear();
 

@@ -79,7 +79,8 @@ TEST_F(CellmorphBreaklines, BecomePolygonsOfTheirWidth) {
                      {"Pline 4\n0 100\n10 100\n10 100\n20 100", "0,0,4,\"\""},
                      {"Line 50 50 50 50", "0,0,4,\"a place\""}});
   writeMapInfoLayer(folder, "points", breaklineColumns,
-                    {{"Point 0.009 0.009", "5,0,0,\"\""},
+                    {{"Point 0 0", ",0,9,\"no level\""},
+                     {"Point 0.009 0.009", "5,0,0,\"\""},
                      {"Point 0 0", "6,0,0,\"\""},
                      {"Point 10.01 0", "7,0,0,\"\""},
                      {"Point 10 100", "8,0,6,\"\""}});

@@ -75,6 +75,29 @@ TEST_F(CellmorphCalibration, TakesAThirdValueAsTheModelledOne) {
                    "2|left out|22|20|0|POINT (130 230)"}));
 }
 
+TEST_F(CellmorphCalibration, LeavesOutWhatWasNotObserved) {
+  writePoints({{"Point 130 230", ",\"new gauge\","}}, true);
+  for (const char* name : {"shape.shp", "package.gpkg"})
+    ASSERT_EQ(run({"-conv-gis", "points.mif", "-out", name}).status, 0);
+  convertLayer(folder.path("points.mif"), folder.path("other.shp"));
+  std::filesystem::rename(folder.path("other.prj"), folder.path("shape_P.prj"));
+  const struct {
+    const char *layer, *results, *summary;
+  } cases[] = {{"shape_P.shp", "shape_P_Res_P.shp", "shape_P.csv"},
+               {"package.gpkg >> package_P", "package_Res.gpkg", "package_package_P.csv"},
+               {"points.mif", nullptr, "points.csv"}};  // whose reader has no missing numbers
+  for (const auto& c : cases) {
+    const ProgramResult result = run({"-cp", c.layer, "dem.asc"});
+    ASSERT_EQ(result.status, 0) << result.output;
+    EXPECT_TRUE(result.printed("WARNING - Point without observed value: new gauge"));
+    EXPECT_EQ(folder.read(c.summary),
+              "\"Label\",\"Observed\",\"Modelled\",\"Difference\",\"Distance\"\n"
+              "\"new gauge\",,   22.000,,    0.000\n");
+    if (c.results == nullptr) continue;
+    EXPECT_EQ(featuresOf(folder.path(c.results)), Lines{"|new gauge|22||0|POINT (130 230)"});
+  }
+}
+
 TEST_F(CellmorphCalibration, ColoursPointsByClassesOfTheDifference) {
   writePoints({{"Point 130 230", "22,\"same\""},
                {"Point 130 230", "21,\"above\""},
