@@ -4,11 +4,11 @@
 #include <charconv>
 #include <cmath>
 #include <cstring>
+#include <limits>
 #include <mutex>
 #include <string>
 #include <vector>
 
-#include "common/messages/messages.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "grid/asc.h"
@@ -20,11 +20,6 @@ namespace {
 
 constexpr std::int64_t pieceCells = 1 << 16;
 
-// A grid whose numbers need more than 20 characters is cut to these limits, with a WARNING.
-constexpr double tooLarge = 1e19;
-constexpr float highestKept = 9999999.0F;
-constexpr float lowestKept = -999999.0F;
-
 constexpr int exponentWidth = 12;
 
 struct Layout {
@@ -33,12 +28,11 @@ struct Layout {
   int width = 0;  // every value takes it; the first character is blank
   int decimals = 0;
   double scale = 1.0;  // 10^decimals
-  bool cut = false;
   float noData = 0.0F;
   std::string noDataField;
 };
 
-// The largest magnitude among the cells with data.
+// The largest magnitude among the cells with data; an infinite one counts as the largest number.
 float largestMagnitude(std::span<const float> cells, float noData) {
   float largest = 0.0F;
   std::mutex mutex;
@@ -50,7 +44,7 @@ float largestMagnitude(std::span<const float> cells, float noData) {
     const std::scoped_lock lock(mutex);
     largest = std::max(largest, found);
   });
-  return largest;
+  return std::min(largest, std::numeric_limits<float>::max());
 }
 
 Layout chooseLayout(std::span<const float> cells, float noData, int decimals, AscNumbers numbers) {
@@ -58,12 +52,10 @@ Layout chooseLayout(std::span<const float> cells, float noData, int decimals, As
   layout.noData = noData;
   layout.decimals = std::clamp(decimals, 0, 15);
   layout.scale = std::pow(10.0, layout.decimals);
-  float largest = largestMagnitude(cells, noData);
-  if (largest >= tooLarge) {
-    layout.cut = true;
-    largest = highestKept;
-  }
-  const int wholeLength = static_cast<int>(strFromRealDp(largest, 0).size());  // with the point
+  const float largest = largestMagnitude(cells, noData);
+  char digits[50];
+  const int wholeLength =
+      static_cast<int>(writeDecimals(digits, static_cast<double>(largest), 0) - digits) + 1;
   // Values that would lose most of their digits to the decimals.
   const double smallest = std::min(0.01, std::pow(10.0, 1 - layout.decimals));
   if (numbers == AscNumbers::integer) {
@@ -125,20 +117,19 @@ std::string textOf(float value, const Layout& layout) {
   if (layout.kind == Layout::Kind::integer) return strFromInt(std::llround(value));
   char text[400];
   char* end = writeDecimals(text, static_cast<double>(value), layout.decimals);
-  if (layout.decimals == 0) *end++ = '.';
+  if (layout.decimals == 0 && std::isfinite(value)) *end++ = '.';
   return std::string(text, end);
 }
 
 // Appends the row to the text and returns its end.
 char* writeRow(char* out, std::span<const float> row, const Layout& layout) {
   const auto width = static_cast<std::size_t>(layout.width);
-  for (float value : row) {
-    if (value == layout.noData || std::isnan(value)) {
+  for (const float value : row) {
+    if (value == layout.noData) {
       std::memcpy(out, layout.noDataField.data(), layout.noDataField.size());
       out += layout.noDataField.size();
       continue;
     }
-    if (layout.cut) value = std::clamp(value, lowestKept, highestKept);
     if (!fillField(out, value, layout)) {
       const std::string text = textOf(value, layout);
       std::memset(out, ' ', width - text.size());
@@ -154,13 +145,7 @@ char* writeRow(char* out, std::span<const float> row, const Layout& layout) {
 
 void writeAscCells(FileUnit& unit, const GridHeader& header, std::span<const float> cells,
                    int decimals, AscNumbers numbers) {
-  const Layout layout = chooseLayout(cells, header.noDataValue(), decimals, numbers);
-  if (layout.cut)
-    msgWrite(0,
-             "WARNING 0652 - Values exceeding ASC grid precision found - values have been "
-             "truncated. To see raw result please use one of the following GRID formats - FLT TIF "
-             "GPKG");
-
+  const Layout layout = chooseLayout(cells, static_cast<float>(header.noData), decimals, numbers);
   const auto columns = static_cast<std::size_t>(header.columns);
   const std::int64_t rowsInPiece = std::max<std::int64_t>(1, pieceCells / header.columns);
   const std::size_t rowLength = columns * layout.noDataField.size() + 1;

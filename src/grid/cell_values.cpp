@@ -38,17 +38,15 @@ struct Between {
 
 // Both positions count cells from the lower-left corner.
 float bilinear(const Grid& grid, double rowPosition, double columnPosition) {
-  const float none = grid.noDataValue();
   const Between row(rowPosition, grid.rows);
   const Between column(columnPosition, grid.columns);
   const float southWest = grid.at(row.low, column.low);
   const float southEast = grid.at(row.low, column.high);
   const float northWest = grid.at(row.high, column.low);
   const float northEast = grid.at(row.high, column.high);
-  if (southWest == none || southEast == none || northWest == none || northEast == none)
-    return grid.at(row.nearest(), column.nearest());
-  return std::lerp(std::lerp(southWest, southEast, column.weight),
-                   std::lerp(northWest, northEast, column.weight), row.weight);
+  const float value = std::lerp(std::lerp(southWest, southEast, column.weight),
+                                std::lerp(northWest, northEast, column.weight), row.weight);
+  return hasValue(value) ? value : grid.at(row.nearest(), column.nearest());
 }
 
 }  // namespace
@@ -62,20 +60,21 @@ void gridReplaceValue(Grid& grid, const GridWindow& window, float value, float r
   for (std::int64_t row = window.firstRow; row <= window.lastRow; ++row) {
     for (std::int64_t column = window.firstColumn; column <= window.lastColumn; ++column) {
       float& cell = grid.at(row, column);
-      if (std::abs(cell - value) < tolerance) cell = replacement;
+      const bool isEmpty = !hasValue(cell) && !hasValue(value);
+      if (isEmpty || std::abs(cell - value) < tolerance) cell = replacement;
     }
   }
 }
 
 GridVectors gridVectorMagnitudeDirection(const Grid& x, const Grid* y, VectorDirection direction) {
-  const Grid empty(x, x.noDataValue());
+  const Grid empty(x, noValue);
   if (!y) return {x, empty};
   GridVectors vectors{empty, empty};
   forRanges(x.cellCount(), [&](std::int64_t from, std::int64_t to) {
     for (auto i = static_cast<std::size_t>(from); i < static_cast<std::size_t>(to); ++i) {
       const float dx = x.values[i];
       const float dy = y->values[i];
-      if (dx == x.noDataValue() || dy == y->noDataValue()) continue;
+      if (!hasValue(dx) || !hasValue(dy)) continue;
       vectors.magnitude.values[i] =
           direction == VectorDirection::components ? dx : std::hypot(dx, dy);
       vectors.direction.values[i] = directionOf(dx, dy, direction);
@@ -100,8 +99,7 @@ void gridSampleRotated(Grid& target, std::span<const std::uint8_t> mask, const G
       const double row = (y * cosine - x * sine) / source.dx;
       const bool isInside = row >= 0 && row <= static_cast<double>(source.rows) && column >= 0 &&
                             column <= static_cast<double>(source.columns);
-      const float value = isInside ? bilinear(source, row, column) : source.noDataValue();
-      target.values[cell] = value == source.noDataValue() ? target.noDataValue() : value;
+      target.values[cell] = isInside ? bilinear(source, row, column) : noValue;
     }
   });
 }

@@ -8,7 +8,8 @@
 
 namespace vortan {
 
-// NaN, or the no-data value within the rounding of single precision.
+// Of a cell as its file holds it: NaN, or the no-data value within the rounding of single
+// precision.
 bool gridIsNoDataValue(float value, float noData);
 
 // Rows and columns of a grid, from 0; the last ones belong to it.

@@ -71,7 +71,7 @@ std::string esriHeader(const GridHeader& header) {
   return joined("ncols ", strFromInt(header.columns), "\nnrows ", strFromInt(header.rows),
                 "\nxllcorner ", strFromDouble(header.xll), "\nyllcorner ",
                 strFromDouble(header.yll), "\ncellsize ", strFromDouble(header.dx),
-                "\nNODATA_value ", noDataText(header.noDataValue()), "\n");
+                "\nNODATA_value ", noDataText(static_cast<float>(header.noData)), "\n");
 }
 
 std::string noDataText(float noData) {

@@ -1,5 +1,7 @@
 #include "grid/grid.h"
 
+#include <algorithm>
+#include <atomic>
 #include <cmath>
 
 #include "grid/cell_values.h"
@@ -8,38 +10,45 @@
 namespace vortan {
 namespace {
 
-constexpr double largestUsualNoData = 1e30;
-constexpr double defaultNoData = -999.0;
+// Hardly any cell lies so near to the no-data value without being it.
+float doubtfulDistance(float noData) {
+  return std::isfinite(noData) ? std::abs(noData) * 1e-5F + 1e-5F : 0.0F;
+}
+
+bool isTaken(std::span<const float> cells, float noData, float step) {
+  const float near = std::max(doubtfulDistance(noData), step);
+  std::atomic<bool> taken = false;
+  forRanges(std::ssize(cells), [&](std::int64_t from, std::int64_t to) {
+    const auto part =
+        cells.subspan(static_cast<std::size_t>(from), static_cast<std::size_t>(to - from));
+    int count = 0;
+    for (const float cell : part) count += std::abs(cell - noData) <= near ? 1 : 0;
+    if (count > 0) taken = true;
+  });
+  return taken;
+}
 
 }  // namespace
 
-double usualNoData(const GridHeader& grid) {
-  const bool usual = std::isfinite(grid.noDataValue()) && grid.noData <= largestUsualNoData;
-  return usual ? grid.noData : defaultNoData;
-}
-
-void settleNoData(Grid& grid, double noData) {
-  const float old = grid.noDataValue();
-  const float settled = static_cast<float>(noData);
-  grid.noData = noData;
-  // Hardly any cell lies near the no-data value without being it, so the full test is rare.
-  const float near = std::isfinite(old) ? std::abs(old) * 1e-5F + 1e-5F : 0.0F;
-  forRanges(std::ssize(grid.values), [&](std::int64_t from, std::int64_t to) {
-    for (float* cell = &grid.values[0] + from; cell != &grid.values[0] + to; ++cell) {
-      if (*cell == old || (!(std::abs(*cell - old) > near) && gridIsNoDataValue(*cell, old)))
-        *cell = settled;
-    }
-  });
-}
-
 void clearNoData(std::span<float> cells, double noData) {
   const auto none = static_cast<float>(noData);
-  // Hardly any cell lies near the no-data value without being it, so the full test is rare.
-  const float near = std::isfinite(none) ? std::abs(none) * 1e-5F + 1e-5F : 0.0F;
+  const float near = doubtfulDistance(none);
   for (float& cell : cells) {
     if (cell == none || (std::abs(cell - none) <= near && gridIsNoDataValue(cell, none)))
       cell = noValue;
   }
+}
+
+bool isUsualNoData(double noData) { return std::abs(noData) < 1e10; }
+
+double freeNoData(std::span<const float> cells, double wanted, double step) {
+  double noData = isUsualNoData(wanted) ? wanted : -999.0;
+  double next = -999.0;
+  while (isTaken(cells, static_cast<float>(noData), static_cast<float>(step))) {
+    noData = next;
+    next = next * 10.0 - 9.0;
+  }
+  return noData;
 }
 
 Cell cellAround(const GridHeader& grid, double x, double y) {

@@ -2,8 +2,7 @@
 //
 // Rows and columns count from 0, the southern row and the western column first, so a row lies in
 // one piece: cell (row, column) is values[row * columns + column]. Cell (0, 0) has its lower-left
-// corner at (xll, yll). Cells without data hold noDataValue() and nothing else (see settleNoData),
-// so one exact comparison tells them apart.
+// corner at (xll, yll). Cells without data hold noValue, whatever their file says.
 #pragma once
 
 #include <cstdint>
@@ -16,7 +15,8 @@
 
 namespace vortan {
 
-// A cell without data, as drivers give it. NaN equals nothing, itself included: ask hasValue.
+// A cell without data. Arithmetic carries it by itself, but it equals nothing, itself included: ask
+// hasValue before you compare, sort, round or print.
 constexpr float noValue = std::numeric_limits<float>::quiet_NaN();
 constexpr bool hasValue(float value) { return value == value; }
 
@@ -42,11 +42,10 @@ struct GridHeader {
   double yll = -99999.0;
   double dx = 0.0;
   double dy = 0.0;
-  double noData = -999.0;
+  double noData = -999.0;  // in files
   GridProjection projection{};
 
   std::int64_t cellCount() const { return rows * columns; }
-  float noDataValue() const { return static_cast<float>(noData); }
 };
 
 struct Grid : GridHeader {
@@ -73,14 +72,14 @@ struct Grid : GridHeader {
   std::size_t width() const { return static_cast<std::size_t>(columns); }
 };
 
-// A no-data value that can be compared and written: the grid's own when it is a usual number, else
-// -999.
-double usualNoData(const GridHeader& grid);
-// Gives the grid this no-data value. Cells that gridIsNoDataValue takes for empty hold it then.
-void settleNoData(Grid& grid, double noData);
-
-// Makes noValue of the cells that hold a file's no-data value.
+// Between the cells of a file and those in memory: makes noValue of its no-data value.
 void clearNoData(std::span<float> cells, double noData);
+// Whether files should hold it: finite and less than 1e10 either way.
+bool isUsualNoData(double noData);
+// A value for cells without data that no valid cell is taken for: the wanted one or, where it isn't
+// usual or wouldn't do, the first of -999, -9999, -99999 ... `step` is that of the numbers in the
+// file, as in GridWriter.
+double freeNoData(std::span<const float> cells, double wanted, double step);
 
 // Which cell belongs to a point? Three rules are in use. All may give a cell outside the grid,
 // which holdsCell tells; only dx is used, as cells are square.

@@ -30,8 +30,8 @@ std::string projectionBeside(const std::string& gridName) {
 
 }  // namespace
 
-void write_grid_file(int format, std::string_view name, const Grid& grid,
-                     std::string_view projection, int decimals) {
+void write_grid_file(int format, std::string_view name, Grid grid, std::string_view projection,
+                     int decimals) {
   std::vector<std::string> options;
   if (decimals >= 0) options.push_back("DECIMAL_PRECISION=" + strFromInt(decimals));
   int id = gridOpenLayer(name, GridMode::output, format);

@@ -11,8 +11,8 @@ namespace vortan {
 
 // Writes the grid in this format and, unless it is blank, the projection. The name needs no
 // extension. ASCII grids take 3 decimals when the number is negative.
-void write_grid_file(int format, std::string_view name, const Grid& grid,
-                     std::string_view projection = {}, int decimals = -1);
+void write_grid_file(int format, std::string_view name, Grid grid, std::string_view projection = {},
+                     int decimals = -1);
 
 struct GridFileHeader : GridHeader {
   int id = 0;  // of the layer, which stays open: gridReadAsArray reads the values

@@ -15,6 +15,7 @@
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
+#include "host/threads.h"
 
 namespace vortan {
 namespace {
@@ -95,6 +96,13 @@ bool isOneOf(std::string_view word, std::string_view list) {
     list.remove_prefix(end == std::string_view::npos ? list.size() : end + 1);
   }
   return false;
+}
+
+template <typename Rule>
+void replaceCells(std::span<float> cells, Rule rule) {
+  forRanges(std::ssize(cells), [&](std::int64_t from, std::int64_t to) {
+    std::transform(cells.data() + from, cells.data() + to, cells.data() + from, rule);
+  });
 }
 
 std::string extensionOf(std::string_view name) {
@@ -240,8 +248,6 @@ void gridReadAsArray(int id, std::span<float> values) {
   printLine();
   tell(from.format->readingLine);
   use(from.reader.get(), [&](GridReader& reader) { reader.readRows(values); });
-  std::ranges::replace_if(
-      values, [](float value) { return !hasValue(value); }, from.header.noDataValue());
 }
 
 void gridWriteHeader(int id, const GridHeader& header, std::span<const std::string> options,
@@ -254,7 +260,7 @@ void gridWriteHeader(int id, const GridHeader& header, std::span<const std::stri
   to.place.name = std::move(name);
 }
 
-void gridWriteFromArray_real4(int id, std::span<const float> values,
+void gridWriteFromArray_real4(int id, std::span<float> values,
                               std::span<const std::string> options) {
   Layer& to = output(id, "gridWriteFromArray_real4");
   if (static_cast<std::int64_t>(values.size()) != to.header.cellCount())
@@ -263,14 +269,19 @@ void gridWriteFromArray_real4(int id, std::span<const float> values,
                    ", got ", strFromInt(static_cast<std::int64_t>(values.size())), " cells"));
   GRID_PARAMS_TYPE all = to.headerOptions;
   std::ranges::move(gridParamsParse(options), std::back_inserter(all));
+  to.header.noData = freeNoData(values, to.header.noData, to.writer->step(all));
+  const auto noData = static_cast<float>(to.header.noData);
   printLine("\nWriting ", to.format->label, " grid...");
+  replaceCells(values, [=](float cell) { return hasValue(cell) ? cell : noData; });
   use(to.writer.get(), [&](GridWriter& writer) { writer.write(to.header, to.place, values, all); });
+  replaceCells(values, [=](float cell) { return cell == noData ? noValue : cell; });
   printLine("Finished writing ", to.format->label, " grid.");
 }
 
 void gridWriteFromArray_real8(int id, std::span<const double> values,
                               std::span<const std::string> options) {
-  gridWriteFromArray_real4(id, std::vector<float>(values.begin(), values.end()), options);
+  std::vector<float> copy(values.begin(), values.end());
+  gridWriteFromArray_real4(id, copy, options);
 }
 
 void gridSync(int id) {

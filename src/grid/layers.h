@@ -47,7 +47,8 @@ void gridReadAsArray(int id, std::span<float> values);
 // that under which the file was opened.
 void gridWriteHeader(int id, const GridHeader& header, std::span<const std::string> options = {},
                      const GridLayer& layer = {});
-void gridWriteFromArray_real4(int id, std::span<const float> values,
+// The values are as before when it returns, but not while it works.
+void gridWriteFromArray_real4(int id, std::span<float> values,
                               std::span<const std::string> options = {});
 void gridWriteFromArray_real8(int id, std::span<const double> values,
                               std::span<const std::string> options = {});

@@ -9,7 +9,7 @@
 namespace vortan {
 namespace {
 
-void clear(Grid& grid) { std::ranges::fill(grid.values, grid.noDataValue()); }
+void clear(Grid& grid) { std::ranges::fill(grid.values, noValue); }
 
 bool hasValue(const MeshResult& mesh, const MeshTriangle& triangle) {
   if (mesh.onlyWetTriangles && !triangle.isWet) return false;

@@ -52,7 +52,8 @@ TEST_F(GridFiles, ReadAsciiRowsHoweverTheLinesAreBroken) {
     EXPECT_EQ(readGrid(folder.path("a.asc")).values, (Cells{4, 5, 6, 1, 2, 3})) << text;
   }
   folder.write("a.asc", header + "3*7\n,1,,\n");
-  EXPECT_EQ(readGrid(folder.path("a.asc")).values, (Cells{-999, 1, -999, 7, 7, 7}));
+  EXPECT_EQ(comparable(readGrid(folder.path("a.asc")).values),
+            (Cells{GridFile::empty, 1, GridFile::empty, 7, 7, 7}));
 }
 
 TEST_F(GridFiles, EndTheRunWhenCellsAreMissing) {
@@ -111,8 +112,10 @@ TEST_F(GridFiles, LayOutAsciiValuesByTheLargestOne) {
       {{0.001F, 0.0051F, none}, 3, decimal, "  0.1000E-02  0.5100E-02      -999.0"},
       {{0.0051F, -0.002F, none}, 5, decimal, "  0.00510 -0.00200   -999.0"},
       {{2.5F, -10.4F, none}, 3, AscNumbers::integer, "   3 -10 -999.0"},
-      {{3e19F, -2e6F, 1}, 3, decimal, "  9999999.000  -999999.000        1.000"},
-      {{std::nanf(""), 1, 2}, 3, decimal, " -999.0  1.000  2.000"},
+      {{3e19F, -2e6F, 1},
+       0,
+       decimal,
+       "  30000001041030971392.              -2000000.                     1."},
   };
   for (const Text& text : texts) {
     const std::string path = folder.path("row.txt");

@@ -2,13 +2,16 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "grid/mesh_samples.h"
+#include "support/grids.h"
 
 namespace vortan::test {
 namespace {
 
 using Cells = std::vector<float>;
-constexpr float none = -999.0F;
+constexpr float none = GridFile::empty;
 
 // At (0, 0) with cells of 1; the southern row first.
 Grid gridOf(std::int64_t columns, const Cells& cells) {
@@ -18,15 +21,16 @@ Grid gridOf(std::int64_t columns, const Cells& cells) {
              .yll = 0,
              .dx = 1,
              .dy = 1},
-            none);
+            0);
   grid.values = cells;
+  std::ranges::replace(grid.values, none, noValue);
   return grid;
 }
 
 TEST(CellValues, AreReplacedInAWindow) {
   Grid grid = gridOf(3, {5, 5, 5, 5.00005F, 5.0002F, 5});
   gridReplaceValue(grid, {.firstRow = 0, .lastRow = 1, .firstColumn = 0, .lastColumn = 1}, 5, 7);
-  EXPECT_EQ(grid.values, (Cells{7, 7, 5, 7, 5.0002F, 5}));
+  EXPECT_EQ(comparable(grid.values), (Cells{7, 7, 5, 7, 5.0002F, 5}));
 }
 
 TEST(CellValues, OfTwoComponentsGiveMagnitudeAndDirection) {
@@ -42,10 +46,11 @@ TEST(CellValues, OfTwoComponentsGiveMagnitudeAndDirection) {
   };
   for (const auto& [direction, magnitudes, directions] : cases) {
     const GridVectors vectors = gridVectorMagnitudeDirection(x, &y, direction);
-    EXPECT_EQ(vectors.magnitude.values, magnitudes);
-    EXPECT_EQ(vectors.direction.values, directions);
+    EXPECT_EQ(comparable(vectors.magnitude.values), magnitudes);
+    EXPECT_EQ(comparable(vectors.direction.values), directions);
   }
-  EXPECT_EQ(gridVectorMagnitudeDirection(x, nullptr).magnitude.values, x.values);
+  EXPECT_EQ(comparable(gridVectorMagnitudeDirection(x, nullptr).magnitude.values),
+            comparable(x.values));
 }
 
 TEST(CellValues, AreSampledFromATurnedGrid) {
@@ -54,7 +59,7 @@ TEST(CellValues, AreSampledFromATurnedGrid) {
   source.xll = 3;
   Grid target = gridOf(4, Cells(8, 0));
   gridSampleRotated(target, std::vector<std::uint8_t>{1, 1, 1, 1, 1, 1, 0, 1}, source, 90);
-  EXPECT_EQ(target.values, (Cells{5, 3, 1, none, none, 4, 0, none}));
+  EXPECT_EQ(comparable(target.values), (Cells{5, 3, 1, none, none, 4, 0, none}));
 
   // Half a cell off in both directions: the mean of four, or the nearest of them beside no data.
   source = gridOf(2, {1, 2, 3, 4, 5, none});
@@ -62,7 +67,7 @@ TEST(CellValues, AreSampledFromATurnedGrid) {
   target.xll = 0.5;
   target.yll = 0.5;
   gridSampleRotated(target, std::vector<std::uint8_t>{1, 1}, source, 0);
-  EXPECT_EQ(target.values, (Cells{2.5F, none}));
+  EXPECT_EQ(comparable(target.values), (Cells{2.5F, none}));
 }
 
 // Two triangles; the second is dry.
@@ -78,17 +83,17 @@ TEST(MeshSamples, FillTheCellsOfTheirTriangles) {
 
   // ((3 - 1) * 0.5 + 1 - 8) * 0.5 + 8, and ((20 - 10) * 0.5 + 10 - 30) * 0.5 + 30
   meshSampleToGrid(mesh, cells, {}, whole, output, &second);
-  EXPECT_EQ(output.values, (Cells{5, none, none, 3}));
-  EXPECT_EQ(second.values, (Cells{22.5F, none, none, 20}));
+  EXPECT_EQ(comparable(output.values), (Cells{5, none, none, 3}));
+  EXPECT_EQ(comparable(second.values), (Cells{22.5F, none, none, 20}));
   meshSampleToGrid(mesh, cells, {.value = 0, .round = true}, {0, 0, 0, 1}, output);
-  EXPECT_EQ(output.values, (Cells{23, none, none, none}));
+  EXPECT_EQ(comparable(output.values), (Cells{23, none, none, none}));
 
   mesh.onlyWetTriangles = false;
   meshSampleToGrid(mesh, cells, {.interpolate = false}, whole, output);
-  EXPECT_EQ(output.values, (Cells{1, 5, none, 1}));
+  EXPECT_EQ(comparable(output.values), (Cells{1, 5, none, 1}));
   mesh.activeNodes = active;
   meshSampleToGrid(mesh, cells, {.interpolate = false}, whole, output);
-  EXPECT_EQ(output.values, (Cells{none, 5, none, none}));
+  EXPECT_EQ(comparable(output.values), (Cells{none, 5, none, none}));
 }
 
 TEST(MeshSamples, BecomeResultsByTheirType) {
@@ -102,7 +107,7 @@ TEST(MeshSamples, BecomeResultsByTheirType) {
   for (const auto& [type, expected] : cases) {
     Grid output = gridOf(2, {0, 0});
     meshResultToGrid(type, {levels, ground, isWet}, {triangles, velocity}, cells, {}, output);
-    EXPECT_EQ(output.values, expected) << type;
+    EXPECT_EQ(comparable(output.values), expected) << type;
   }
 }
 

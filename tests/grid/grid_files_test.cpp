@@ -4,6 +4,7 @@
 
 #include "grid/layers.h"
 #include "host/console.h"
+#include "support/grids.h"
 #include "support/program.h"
 
 namespace vortan::test {
@@ -13,7 +14,7 @@ TEST(GridFilesWithProjection, AreWrittenAndReadBack) {
   const TemporaryFolder folder;
   gridInitialise();
   Grid grid({.rows = 2, .columns = 1, .xll = 1234.5, .yll = 20, .dx = 2.5, .dy = 2.5}, 0);
-  grid.values = {12.25F, -999};
+  grid.values = {12.25F, noValue};
   write_grid_file(GRID_FORMAT_ASC, folder.path("a"), grid, " ", 1);
   write_grid_file(GRID_FORMAT_FLT, folder.path("b"), grid, " PROJCS[\"Here\"] ");
   EXPECT_EQ(folder.read("a.asc"),
@@ -26,7 +27,7 @@ TEST(GridFilesWithProjection, AreWrittenAndReadBack) {
   EXPECT_EQ(header.projection, "PROJCS[\"Here\"]");
   std::vector<float> values(2);
   gridReadAsArray(header.id, values);
-  EXPECT_EQ(values, grid.values);
+  EXPECT_EQ(comparable(values), comparable(grid.values));
   gridCloseLayer(header.id);
 
   int id = gridOpenLayer(folder.path("a.asc"), GridMode::input);

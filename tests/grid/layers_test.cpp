@@ -24,7 +24,7 @@ TEST(GridLayers, KnowWhatAnExtensionCanDo) {
 TEST(GridLayers, CloseByFormatAndTakeDoubles) {
   const TemporaryFolder folder;
   gridInitialise();
-  const std::vector<double> cells = {0.5, -999};
+  const std::vector<double> cells = {0.5, noValue};
   int ids[2];
   for (const int format : {GRID_FORMAT_ASC, GRID_FORMAT_FLT}) {
     int& id = ids[format - GRID_FORMAT_ASC];

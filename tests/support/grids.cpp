@@ -42,6 +42,12 @@ GridFile readGridFile(const std::string& path) {
 
 std::vector<float> cellsOf(const std::string& path) { return readGridFile(path).cells; }
 
+std::vector<float> comparable(std::vector<float> cells) {
+  std::ranges::replace_if(
+      cells, [](float cell) { return std::isnan(cell); }, GridFile::empty);
+  return cells;
+}
+
 std::string rowsOf(const std::string& path) {
   const GridFile grid = readGridFile(path);
   std::ostringstream text;

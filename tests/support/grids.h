@@ -23,6 +23,8 @@ struct GridFile {
 GridFile readGridFile(const std::string& path);
 // The cells alone: what most tests look at.
 std::vector<float> cellsOf(const std::string& path);
+// Those of a grid in memory, where cells without data are NaN and can't be compared.
+std::vector<float> comparable(std::vector<float> cells);
 // The same as text that shows the grid's shape: "1 2.5|- 4", where "-" is a cell without data.
 std::string rowsOf(const std::string& path);
 

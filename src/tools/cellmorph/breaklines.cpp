@@ -34,8 +34,8 @@ class Choice {
   std::optional<Cell> cell() const {
     return (highest_ || lowest_) && count_ > 0 ? std::optional(cell_) : std::nullopt;
   }
-  float value(float none) const {
-    if (count_ == 0) return none;
+  float value() const {
+    if (count_ == 0) return noValue;
     return cell() ? extreme_ : static_cast<float>(sum_ / count_);
   }
 
@@ -79,7 +79,7 @@ class ElevationFinder {
   void markCell(const Choice& choice) const {
     if (!check_ || !choice.cell()) return;
     check_->writePoint(cellCentre(grid_, *choice.cell()),
-                       {{choice.value(0), 9, 3}, {1, 8}, values_.options});
+                       {{choice.value(), 9, 3}, {1, 8}, values_.options});
   }
 
   const Grid& grid_;
@@ -100,9 +100,9 @@ float ElevationFinder::fromFourNodes(Point p) const {
   Choice choice(values_.options);
   for (const std::int64_t row : {next.row - 1, next.row})
     for (const std::int64_t column : {next.column - 1, next.column})
-      if (const float value = grid_.at(row, column); value != grid_.noDataValue())
+      if (const float value = grid_.at(row, column); hasValue(value))
         choice.add(value, {row, column});
-  return choice.value(grid_.noDataValue());
+  return choice.value();
 }
 
 float ElevationFinder::fromTransect(std::size_t vertex) const {
@@ -118,7 +118,7 @@ float ElevationFinder::fromTransect(std::size_t vertex) const {
   forEachSample(grid_, across, {-reach, reach},
                 [&](float value, Cell cell, Point) { choice.add(value, cell); });
   markCell(choice);
-  return choice.value(grid_.noDataValue());
+  return choice.value();
 }
 
 float ElevationFinder::fromCircle(Point p) const {
@@ -133,11 +133,12 @@ float ElevationFinder::fromCircle(Point p) const {
            coordinate - radius > origin + static_cast<double>(cells) * grid_.dx;
   };
   const bool isOutside = apart(p.x, grid_.xll, grid_.columns) || apart(p.y, grid_.yll, grid_.rows);
-  const float elevation = isOutside ? warnOutside() : choice.value(grid_.noDataValue());
+  const float elevation = isOutside ? warnOutside() : choice.value();
   markCell(choice);
-  if (check_)
-    check_->write(GisKind::region, polygon,
-                  {{elevation, 16, 3}, {choice.count(), 8}, values_.options});
+  if (check_) {
+    const float shown = hasValue(elevation) ? elevation : static_cast<float>(grid_.noData);
+    check_->write(GisKind::region, polygon, {{shown, 16, 3}, {choice.count(), 8}, values_.options});
+  }
   return elevation;
 }
 
@@ -170,8 +171,7 @@ void breaklineElevations(const Settings& settings) {
     const ElevationFinder elevation(grid, values, line, check ? &*check : nullptr);
     for (std::size_t v = 0; v < line.size(); ++v) {
       const float z = elevation.at(v);
-      if (z != grid.noDataValue())
-        output.writePoint(line[v], breaklinePointRecord(z, values.options));
+      if (hasValue(z)) output.writePoint(line[v], breaklinePointRecord(z, values.options));
     }
     output.write(GisKind::polyline, line,
                  {{outside, 16, 3}, {0, 8, 3}, {values.width, 8, 3}, values.options});

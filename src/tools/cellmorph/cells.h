@@ -32,19 +32,17 @@ std::vector<float> everyCell(const Grid& grid, const Grid& second, Rule rule) {
   return result;
 }
 
-// The same where every grid holds data; the other cells have none in the result. The second grid
-// was read as one that matches the first, so both have one no-data value.
+// The same where every grid holds data; the other cells have none in the result.
 template <typename Rule>
 std::vector<float> cellwise(const Grid& grid, Rule rule) {
-  const float none = grid.noDataValue();
-  return everyCell(grid, [=](float value) { return value == none ? none : rule(value); });
+  return everyCell(grid, [=](float value) { return hasValue(value) ? rule(value) : noValue; });
 }
 
 template <typename Rule>
 std::vector<float> cellwise(const Grid& grid, const Grid& second, Rule rule) {
-  const float none = grid.noDataValue();
-  return everyCell(grid, second,
-                   [=](float a, float b) { return a == none || b == none ? none : rule(a, b); });
+  return everyCell(grid, second, [=](float a, float b) {
+    return hasValue(a) && hasValue(b) ? rule(a, b) : noValue;
+  });
 }
 
 // The heading of a loop over rows and, on the line below, every hundredth row. That line is ended

@@ -70,12 +70,11 @@ void writeClassTable(FileUnit& file, const std::vector<GridClass>& classes, bool
 
 // Northern row first; 0 where there is no data.
 void writeClassNumbers(FileUnit& file, const Grid& grid) {
-  const float none = grid.noDataValue();
   std::string line;
   for (std::int64_t row = grid.rows - 1; row >= 0; --row) {
     line.clear();
     for (const float number : grid.row(row))
-      appendFixed(line, number == none ? 0 : static_cast<int>(number), 4);
+      appendFixed(line, hasValue(number) ? static_cast<int>(number) : 0, 4);
     file.writeLine(line);
   }
 }

@@ -52,7 +52,7 @@ void convertGrids(const Settings& settings) {
     appendFixed(line, ++number, 3);
     printLine("\n", line, ": ", input);
     Grid grid = readGrid(input, {.memoryFor = {"external grid"}});
-    if (settings.noData) settleNoData(grid, *settings.noData);
+    if (settings.noData) grid.noData = *settings.noData;
     const std::string name = settings.outputName.empty()
                                  ? nameAfterInput(input, format)
                                  : withoutGridExtension(settings.outputName);

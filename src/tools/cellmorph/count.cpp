@@ -19,10 +19,9 @@ void countWetCells(const Settings& settings) {
 
   printLine("\nCounting number of wet cells.");
   printRows("Processing Row:", grid.rows);
-  const float none = grid.noDataValue();
   const bool hasThreshold = settings.asksFor(Operation::cutOff);
   const std::int64_t count = std::ranges::count_if(grid.values, [&](float value) {
-    return value != none && (!hasThreshold || value > settings.cutOff);
+    return hasValue(value) && (!hasThreshold || value > settings.cutOff);
   });
   std::string result = "Number of wet cells: ";
   appendFixed(result, count, 14);

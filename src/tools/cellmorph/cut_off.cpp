@@ -29,13 +29,11 @@ void cutOff(const Settings& settings) {
     printMemory(depths, "storing grid 2");
     const Grid values = readGrid(names[1], {.announcement = "Reading: ", .matching = &depths});
     printRows("Processing Row:", depths.rows);
-    const float none = depths.noDataValue();
     kept = cellwise(depths, values,
-                    [=](float depth, float value) { return depth >= threshold ? value : none; });
+                    [=](float depth, float value) { return depth >= threshold ? value : noValue; });
   } else {
     printRows("Processing Row:", depths.rows);
-    const float none = depths.noDataValue();
-    kept = cellwise(depths, [=](float depth) { return depth >= threshold ? depth : none; });
+    kept = cellwise(depths, [=](float depth) { return depth >= threshold ? depth : noValue; });
   }
   printLine("\n   Done.");
 

@@ -30,12 +30,11 @@ void difference(const Settings& settings) {
 
   printLine("\nProcessing difference calculations...");
   printRows("Processing row:", after.rows);
-  const float none = after.noDataValue();
   std::vector<float> change;
   if (settings.change && !settings.noWetDry) {
-    change = everyCell(after, before, [none](float a, float b) {
-      if (a == none && b == none) return none;
-      return (a == none ? 0.0F : a) - (b == none ? 0.0F : b);
+    change = everyCell(after, before, [](float a, float b) {
+      if (!hasValue(a) && !hasValue(b)) return noValue;
+      return (hasValue(a) ? a : 0.0F) - (hasValue(b) ? b : 0.0F);
     });
   } else {
     change = cellwise(after, before, [](float a, float b) { return a - b; });
@@ -49,9 +48,9 @@ void difference(const Settings& settings) {
   if (settings.change || settings.noWetDry) {
     outputs.write("difference values", change);
   } else {
-    const std::vector<float> classes = everyCell(after, before, [none](float a, float b) {
-      if ((a == none) == (b == none)) return none;
-      return b == none ? wetInFirst : wetInSecond;
+    std::vector<float> classes = everyCell(after, before, [](float a, float b) {
+      if (hasValue(a) == hasValue(b)) return noValue;
+      return hasValue(a) ? wetInFirst : wetInSecond;
     });
     outputs.write({{"difference values", "", change}, {"wet/dry file", "_wd", classes}});
   }

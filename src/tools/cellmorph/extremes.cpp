@@ -10,24 +10,21 @@
 namespace vortan::cellmorph {
 namespace {
 
-// Whether a value takes the place of the best one so far; ties keep the earlier grid. Values below
-// a negative no-data value are no maximums.
+// Whether a value takes the place of the best one so far, which may be none; ties keep the earlier
+// grid.
 template <bool maximum>
-bool beats(float value, float best, float none) {
-  const bool better = maximum ? value > best : value < best;
-  const bool first = best == none && (!maximum || none >= 0.0F);
-  return value != none && (better || first);
+bool beats(float value, float best) {
+  return hasValue(value) && !(maximum ? best >= value : best <= value);
 }
 
 // Grids are taken one by one, so memory is needed for one input at a time.
 template <bool maximum>
 void takeGrid(const Grid& grid, float number, std::vector<float>& best,
               std::vector<float>& sources) {
-  const float none = grid.noDataValue();
   const bool hasSources = !sources.empty();
   forRanges(grid.cellCount(), [&](std::int64_t from, std::int64_t to) {
     for (auto i = static_cast<std::size_t>(from); i < static_cast<std::size_t>(to); ++i) {
-      if (!beats<maximum>(grid.values[i], best[i], none)) continue;
+      if (!beats<maximum>(grid.values[i], best[i])) continue;
       best[i] = grid.values[i];
       if (hasSources) sources[i] = number;
     }
@@ -56,7 +53,7 @@ void extremes(const Settings& settings) {
     }
     const Grid grid = readGrid(name, steps);
     if (number == 0.0F) {
-      best = Grid(grid, grid.noDataValue());
+      best = Grid(grid, noValue);
       if (hasSources) sources = best.values;
     }
     printLine("\nComparing ", isMaximum ? "maximums" : "minimums", "...");

@@ -18,9 +18,8 @@ void floodExtent(const Settings& settings) {
 
   printLine("\nCreating flood extent.");
   printRows("Processing Row:", grid.rows);
-  const float none = grid.noDataValue();
-  const std::vector<float> extent =
-      cellwise(grid, [=](float value) { return std::abs(value) < dry ? none : 1.0F; });
+  std::vector<float> extent =
+      cellwise(grid, [=](float value) { return std::abs(value) < dry ? noValue : 1.0F; });
   endRows(grid.rows);
 
   GridOutputs outputs(settings, grid, pathStripExtension(name) + "_extent",

@@ -18,12 +18,11 @@ void fuzzyMap(const Settings& settings) {
         first ? readGrid(name, {.memoryFor = {"storing input grid", "storing output grid"},
                                 .announcement = "Processing: "})
               : readGrid(name, {.matching = &wet});
-    if (first) wet = Grid(grid, grid.noDataValue());
+    if (first) wet = Grid(grid, noValue);
     printRows("Processing row:", grid.rows);
-    const float none = wet.noDataValue();
-    wet.values = everyCell(wet, grid, [=](float count, float value) {
-      if (value == none) return count;
-      return count == none ? 1.0F : count + 1.0F;
+    wet.values = everyCell(wet, grid, [](float count, float value) {
+      if (!hasValue(value)) return count;
+      return hasValue(count) ? count + 1.0F : 1.0F;
     });
     printLine("\n   Done.");
   }
@@ -31,7 +30,7 @@ void fuzzyMap(const Settings& settings) {
   printLine("\nScaling by number of files...");
   printRows("Processing row:", wet.rows);
   const auto files = static_cast<float>(settings.inputFiles.size());
-  const std::vector<float> shares = cellwise(wet, [=](float count) { return count / files; });
+  std::vector<float> shares = cellwise(wet, [=](float count) { return count / files; });
   endRows(wet.rows);
 
   GridOutputs outputs(settings, wet, pathStripExtension(settings.inputFiles.front()) + "_fuzzy",

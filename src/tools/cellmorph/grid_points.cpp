@@ -175,7 +175,7 @@ GridHeader gridOver(const Axis& x, const Axis& y) {
 Grid xyz_sort_to_grid(const Points& points, const Axis& x, const Axis& y) {
   printLine("\nAllocating memory for output grid...");
   const GridHeader header = gridOver(x, y);
-  Grid grid(header, header.noDataValue());
+  Grid grid(header, noValue);
   printLine("   Done.\n\nInitialising grids...\n\nSorting data into grid...");
   for (const XyzPoint& point : points) grid.at(y.lineOf(point), x.lineOf(point)) = point.z;
   printLine("\n   Done");
@@ -202,7 +202,7 @@ void gridPoints(const Settings& settings) {
   printLine("number rows: ", strFromInt(y.lines() - 1),
             "\nnumber cols: ", strFromInt(x.lines() - 1));
 
-  const Grid grid = xyz_sort_to_grid(points, x, y);
+  Grid grid = xyz_sort_to_grid(points, x, y);
   GridOutputs outputs(settings, grid, pathStripExtension(name) + "_xyz_to_grid",
                       {.name = OutputWords::Name::specified,
                        .formatAdvice = false,

@@ -16,9 +16,8 @@ namespace {
 // One count for each class and one for the values above the last limit.
 std::vector<std::int64_t> countValues(const Grid& grid, const std::vector<GridClass>& classes) {
   std::vector<std::int64_t> counts(classes.size() + 1);
-  const float none = grid.noDataValue();
   for (const float value : grid.values) {
-    if (value != none) ++counts[classOf(classes, value)];
+    if (hasValue(value)) ++counts[classOf(classes, value)];
   }
   return counts;
 }

@@ -14,8 +14,10 @@ namespace {
 
 constexpr double matchTolerance = 0.01F;
 
+// Grids whose no-data values aren't usual numbers have the same one in the outputs.
 void checkNoData(const Grid& first, const Grid& grid) {
-  if (std::abs(first.noDataValue() - static_cast<float>(usualNoData(grid))) <= 0.01F) return;
+  if (!isUsualNoData(first.noData) || !isUsualNoData(grid.noData)) return;
+  if (std::abs(static_cast<float>(first.noData) - static_cast<float>(grid.noData)) <= 0.01F) return;
   failRun(joined("ERROR - \"NODATA_value\" data does not match for grid ", first.name, " and ",
                  grid.name));
 }
@@ -36,7 +38,6 @@ Grid readGrid(const std::string& name, const ReadSteps& steps) {
     printLine("\n", steps.announcement, steps.announcement.ends_with(": ") ? name : "");
   gridReadAsArray(id, grid.values);
   gridCloseLayer(id);
-  settleNoData(grid, steps.matching ? steps.matching->noData : usualNoData(grid));
   return grid;
 }
 

@@ -14,8 +14,7 @@ struct ReadSteps {
   std::vector<std::string_view> memoryFor = {};
   // Shown before the grid's values are read, with its name behind a colon: "Reading: ".
   std::string_view announcement = {};
-  // The grid must have the same rows, columns, origin and cell size as this one, and its cells
-  // without data take this one's no-data value.
+  // The grid must have the same rows, columns, origin and cell size as this one.
   const Grid* matching = nullptr;
   // It must have the same no-data value, too.
   bool sameNoData = false;

@@ -24,7 +24,7 @@ void multiply(const Settings& settings) {
   printMemory(grid, "storing grid 2");
   const Grid second = readGrid(names[1], {.announcement = "Reading: ", .matching = &grid});
   printRows("Processing Row:", grid.rows);
-  const std::vector<float> product = cellwise(grid, second, [](float a, float b) { return a * b; });
+  std::vector<float> product = cellwise(grid, second, [](float a, float b) { return a * b; });
   printLine("\n   Done.");
 
   GridOutputs outputs(settings, grid,

@@ -40,7 +40,7 @@ void checkOutputFormat(const Settings& settings, int usualFormat) {
 }
 
 void writeGrid(const Settings& settings, const std::string& name, int format,
-               const GridHeader& header, const std::vector<float>& values) {
+               const GridHeader& header, std::span<float> values) {
   const Stopwatch stopwatch(runTimes().writing);
   int id = gridOpenLayer(name, GridMode::output, format);
   gridWriteHeader(id, header, settings.createOptions);

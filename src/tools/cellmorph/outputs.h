@@ -2,6 +2,7 @@
 #pragma once
 
 #include <initializer_list>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -34,12 +35,12 @@ void checkOutputFormat(const Settings& settings, int usualFormat = 0);
 
 // One grid into one file, without a word about it. The name needs no extension.
 void writeGrid(const Settings& settings, const std::string& name, int format,
-               const GridHeader& header, const std::vector<float>& values);
+               const GridHeader& header, std::span<float> values);
 
 struct OutputLayer {
   std::string_view text;    // of the line "Writing <text> to: <name>"
   std::string_view suffix;  // behind the common name: "", "_src", "_Min_Val"
-  const std::vector<float>& values;
+  std::span<float> values;
 };
 
 class GridOutputs {
@@ -51,9 +52,7 @@ class GridOutputs {
   GridOutputs(const GridOutputs&) = delete;
   GridOutputs& operator=(const GridOutputs&) = delete;
 
-  void write(std::string_view text, const std::vector<float>& values) {
-    write({{text, "", values}});
-  }
+  void write(std::string_view text, std::span<float> values) { write({{text, "", values}}); }
   // Grids that belong together: files side by side, or layers where the format has them. A file of
   // layers stays open for more; runOperation closes it.
   void write(std::initializer_list<OutputLayer> layers);

@@ -18,12 +18,11 @@ namespace {
 // Calls use(value) for the cells with data in a block. Blocks at the north and east may be cut off.
 template <typename Use>
 void forBlock(const Grid& grid, std::int64_t factor, Cell block, Use use) {
-  const float none = grid.noDataValue();
   const std::int64_t lastRow = std::min((block.row + 1) * factor, grid.rows);
   const std::int64_t lastColumn = std::min((block.column + 1) * factor, grid.columns);
   for (std::int64_t row = block.row * factor; row < lastRow; ++row) {
     for (std::int64_t column = block.column * factor; column < lastColumn; ++column) {
-      if (const float value = grid.at(row, column); value != none) use(value);
+      if (const float value = grid.at(row, column); hasValue(value)) use(value);
     }
   }
 }
@@ -35,19 +34,19 @@ float average(const Grid& grid, std::int64_t factor, Cell block) {
     sum += value;
     ++count;
   });
-  return count == 0 ? grid.noDataValue() : static_cast<float>(sum / static_cast<double>(count));
+  return count == 0 ? noValue : static_cast<float>(sum / static_cast<double>(count));
 }
 
 float minimum(const Grid& grid, std::int64_t factor, Cell block) {
   float least = std::numeric_limits<float>::infinity();
   forBlock(grid, factor, block, [&](float value) { least = std::min(least, value); });
-  return least == std::numeric_limits<float>::infinity() ? grid.noDataValue() : least;
+  return least == std::numeric_limits<float>::infinity() ? noValue : least;
 }
 
 float maximum(const Grid& grid, std::int64_t factor, Cell block) {
   float greatest = -std::numeric_limits<float>::infinity();
   forBlock(grid, factor, block, [&](float value) { greatest = std::max(greatest, value); });
-  return greatest == -std::numeric_limits<float>::infinity() ? grid.noDataValue() : greatest;
+  return greatest == -std::numeric_limits<float>::infinity() ? noValue : greatest;
 }
 
 using Method = float (*)(const Grid&, std::int64_t, Cell);

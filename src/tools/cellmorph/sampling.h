@@ -30,10 +30,9 @@ Lattice latticeOf(const GridHeader& grid, double place);
 template <typename Visit>
 void forEachCellInside(const Grid& grid, std::span<const Point> ring, double place, Visit visit) {
   CellFinder finder(latticeOf(grid, place));
-  const float none = grid.noDataValue();
   for (const CellRun& run : finder.grid_inside_polygon({ring}))
     for (std::int64_t column = run.firstColumn; column <= run.lastColumn; ++column)
-      if (grid.at(run.row, column) != none) visit(run.row, column);
+      if (hasValue(grid.at(run.row, column))) visit(run.row, column);
 }
 
 // insertVertices for a line of a layer, counted from 1. Ends the run when it would never end.
@@ -67,7 +66,7 @@ void forEachSample(const Grid& grid, const Transect& transect, Samples samples, 
     const Cell cell = cellWithNearestCorner(grid, p.x, p.y);
     if (!holdsCell(grid, cell)) continue;
     const float value = grid.at(cell.row, cell.column);
-    if (value != grid.noDataValue()) visit(value, cell, p);
+    if (hasValue(value)) visit(value, cell, p);
   }
 }
 

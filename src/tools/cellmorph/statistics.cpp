@@ -67,30 +67,28 @@ void forValues(const Grid& grid, Take take) {
 }
 
 void takeMinimum(Statistic& minimum, const Grid& grid, float number) {
-  const float none = grid.noDataValue();
   forValues(grid, [&](std::size_t i, float value) {
     float& least = minimum.values.values[i];
-    const bool dryBefore = number > 1.0F && least == none;
-    if (dryBefore || (value != none && least != none && value >= least)) return;
+    const bool dryBefore = number > 1.0F && !hasValue(least);
+    if (dryBefore || value >= least) return;
     least = value;
-    minimum.sources[i] = value == none ? none : number;
+    minimum.sources[i] = hasValue(value) ? number : noValue;
   });
 }
 
 void takeMaximum(Statistic& maximum, const Grid& grid, float number) {
-  const float none = grid.noDataValue();
   forValues(grid, [&](std::size_t i, float value) {
     float& greatest = maximum.values.values[i];
-    if (value == none || (greatest != none && value <= greatest)) return;
+    if (!hasValue(value) || value <= greatest) return;
     greatest = value;
     maximum.sources[i] = number;
   });
 }
 
 void takeWetShare(Grid& count, const Grid& grid) {
-  const float none = grid.noDataValue();
   forValues(grid, [&](std::size_t i, float value) {
-    if (value != none) count.values[i] = count.values[i] == none ? 1.0F : count.values[i] + 1.0F;
+    if (hasValue(value))
+      count.values[i] = hasValue(count.values[i]) ? count.values[i] + 1.0F : 1.0F;
   });
 }
 
@@ -101,8 +99,7 @@ void prepare(const Settings& settings, const GridHeader& header, Selection& sele
   }
   if (settings.statMin || settings.statAll) selection.minimum.emplace(header);
   if (settings.statMax || settings.statAll) selection.maximum.emplace(header);
-  if (settings.statFrac || settings.statAll)
-    selection.wetShare.emplace(header, header.noDataValue());
+  if (settings.statFrac || settings.statAll) selection.wetShare.emplace(header, noValue);
 }
 
 // The grids themselves, when a statistic needs them; else only the header of the first.
@@ -134,9 +131,10 @@ struct Ranked {
   float value;
   float source;
 };
-Ranked valueAtRank(std::span<float> values, std::span<float> shuffled, int rank, float none) {
+Ranked valueAtRank(std::span<float> values, std::span<float> shuffled, int rank) {
   constexpr float lowest = -std::numeric_limits<float>::infinity();
-  std::ranges::replace(values, none, lowest);
+  std::ranges::replace_if(
+      values, [](float value) { return !hasValue(value); }, lowest);
   std::ranges::copy(values, shuffled.begin());
   std::ranges::nth_element(shuffled, shuffled.begin() + (rank - 1));
   const float found = shuffled[static_cast<std::size_t>(rank - 1)];
@@ -144,15 +142,14 @@ Ranked valueAtRank(std::span<float> values, std::span<float> shuffled, int rank,
       rank - 1 - std::ranges::count_if(values, [=](float value) { return value < found; });
   std::size_t source = 0;
   while (values[source] != found || equalsBefore-- > 0) ++source;
-  return {found == lowest ? none : found, static_cast<float>(source + 1)};
+  return {found == lowest ? noValue : found, static_cast<float>(source + 1)};
 }
 
 Statistic rankOf(const GridStack& stack, int rank) {
   Statistic result(stack.front());
-  const float none = stack.front().noDataValue();
   forCells(stack, [&](std::size_t cell, std::span<float> values, std::span<float> shuffled) {
-    if (std::ranges::all_of(values, [=](float value) { return value == none; })) return;
-    const Ranked ranked = valueAtRank(values, shuffled, rank, none);
+    if (std::ranges::none_of(values, hasValue)) return;
+    const Ranked ranked = valueAtRank(values, shuffled, rank);
     result.values.values[cell] = ranked.value;
     result.sources[cell] = ranked.source;
   });
@@ -168,7 +165,7 @@ std::string legendName(const Settings& settings, const GridOutputs& outputs) {
 
 void writeWetShare(GridOutputs& outputs, const Grid& count, std::size_t grids) {
   printLine("\nProcessing grid fraction wet...");
-  const std::vector<float> share =
+  std::vector<float> share =
       cellwise(count, [=](float wet) { return wet / static_cast<float>(grids); });
   printLine("Done.");
   outputs.write({{"fraction values", "_Frac_Wet", share}});
@@ -176,7 +173,7 @@ void writeWetShare(GridOutputs& outputs, const Grid& count, std::size_t grids) {
 
 }  // namespace
 
-void writeStatistic(const Settings& settings, GridOutputs& outputs, const Statistic& statistic,
+void writeStatistic(const Settings& settings, GridOutputs& outputs, Statistic statistic,
                     const StatisticWords& words) {
   const std::string valueText = joined(words.values, " values");
   const std::string sourceText = joined(words.source, " source file");
@@ -205,12 +202,14 @@ void statistics(const Settings& settings) {
 
   if (selection.minimum) {
     printLine("\nProcessing grid minimums...\nDone.");
-    writeStatistic(settings, outputs, *selection.minimum, {"_Min", "minimum", "minimum"});
+    writeStatistic(settings, outputs, std::move(*selection.minimum),
+                   {"_Min", "minimum", "minimum"});
     selection.minimum.reset();
   }
   if (selection.maximum) {
     printLine("\nProcessing grid maximums...\nDone.");
-    writeStatistic(settings, outputs, *selection.maximum, {"_Max", "maximums", "maximums"});
+    writeStatistic(settings, outputs, std::move(*selection.maximum),
+                   {"_Max", "maximums", "maximums"});
     selection.maximum.reset();
   }
   for (const int rank : selection.ranks) {

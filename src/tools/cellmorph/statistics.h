@@ -16,8 +16,7 @@ struct Statistic {
   Grid values;
   std::vector<float> sources;
 
-  explicit Statistic(const GridHeader& header)
-      : values(header, header.noDataValue()), sources(values.values) {}
+  explicit Statistic(const GridHeader& header) : values(header, noValue), sources(values.values) {}
 };
 
 // How a statistic is called in the names of its files and in the lines about them.
@@ -27,7 +26,7 @@ struct StatisticWords {
   std::string_view source;  // "minimum": "minimum source file"
 };
 
-void writeStatistic(const Settings& settings, GridOutputs& outputs, const Statistic& statistic,
+void writeStatistic(const Settings& settings, GridOutputs& outputs, Statistic statistic,
                     const StatisticWords& words);
 
 // Ends the run when the options of the mean can't go together.

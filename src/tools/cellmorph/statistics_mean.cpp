@@ -13,6 +13,8 @@
 namespace vortan::cellmorph {
 namespace {
 
+bool isDry(float value) { return !hasValue(value); }
+
 // The number of the grid whose value is the next at or above the mean, or, with -closest, nearest
 // to it. Of equal values above the mean the first counts, of those below it the last.
 float sourceOf(std::span<const float> values, float mean, bool closest) {
@@ -38,14 +40,13 @@ Grid readDem(const std::string& name, const Grid& matching) {
 }
 
 void computeMeans(const GridStack& stack, const Grid* dem, bool closest, Statistic& mean) {
-  const float none = stack.front().noDataValue();
   const auto count = static_cast<float>(stack.size());
   forCells(stack, [&](std::size_t cell, std::span<float> values, std::span<float>) {
-    const auto dry = std::ranges::count(values, none);
+    const auto dry = std::ranges::count_if(values, isDry);
     if (dry == std::ssize(values)) return;
     if (dry > 0) {
-      if (!dem || dem->values[cell] == none) return;
-      std::ranges::replace(values, none, dem->values[cell]);
+      if (!dem || !hasValue(dem->values[cell])) return;
+      std::ranges::replace_if(values, isDry, dem->values[cell]);
     }
     float sum = 0.0F;
     for (const float value : values) sum += value;
@@ -56,11 +57,9 @@ void computeMeans(const GridStack& stack, const Grid* dem, bool closest, Statist
 
 // Cells that are wet in some of the grids only, as indices into the rows and columns.
 std::vector<Cell> partlyWetCells(const GridStack& stack, const Statistic& mean) {
-  const float none = stack.front().noDataValue();
   std::vector<char> isPartlyWet(mean.sources.size());
   forCells(stack, [&](std::size_t cell, std::span<float> values, std::span<float>) {
-    isPartlyWet[cell] = mean.sources[cell] == none &&
-                        std::ranges::any_of(values, [=](float value) { return value != none; });
+    isPartlyWet[cell] = !hasValue(mean.sources[cell]) && std::ranges::any_of(values, hasValue);
   });
   std::vector<Cell> cells;
   for (std::int64_t row = 0; row < mean.values.rows; ++row) {
@@ -81,7 +80,6 @@ struct Extension {
 // itself when none has a mean.
 std::size_t greatestNeighbour(const Statistic& mean, Cell cell) {
   const Grid& values = mean.values;
-  const float none = values.noDataValue();
   const auto index = [&](Cell at) {
     return static_cast<std::size_t>(at.row * values.columns + at.column);
   };
@@ -90,7 +88,7 @@ std::size_t greatestNeighbour(const Statistic& mean, Cell cell) {
                                                     {cell.row, cell.column + 1},
                                                     {cell.row - 1, cell.column},
                                                     {cell.row + 1, cell.column}}}) {
-    if (!holdsCell(values, neighbour) || mean.sources[index(neighbour)] == none) continue;
+    if (!holdsCell(values, neighbour) || !hasValue(mean.sources[index(neighbour)])) continue;
     if (best == index(cell) || values.values[index(neighbour)] > values.values[best])
       best = index(neighbour);
   }

@@ -24,7 +24,7 @@ void transform(const Settings& settings) {
                                     .announcement = "Reading: "});
   printLine("\nProcessing transformation....");
   printRows("Processing Row:", grid.rows);
-  const std::vector<float> result = cellwise(grid, [=](float x) {
+  std::vector<float> result = cellwise(grid, [=](float x) {
     const float product = m * x;
     return c + product;
   });

@@ -81,7 +81,7 @@ Grid trimmed(const Grid& grid, const Region& region) {
   header.xll += static_cast<double>(window.firstColumn) * grid.dx;
   header.yll += static_cast<double>(window.firstRow) * grid.dx;
   printMemory(header, "storing output grid");
-  Grid result(header, grid.noDataValue());
+  Grid result(header, noValue);
 
   CellFinder finder(latticeOf(grid, Lattice::upperRightCorner));
   for (const CellRun& run : finder.grid_inside_polygon({region.ring})) {
@@ -163,7 +163,7 @@ void trim(const Settings& settings) {
     printLine(line, ": ", name);
     const Grid grid = readGrid(name, {.memoryFor = {"external grid"}});
     for (const Region& region : regions) {
-      const Grid result = trimmed(grid, region);
+      Grid result = trimmed(grid, region);
       GridOutputs(unnamed, result, names.nameFor(name, region.name),
                   {.name = OutputWords::Name::silent})
           .write("output", result.values);

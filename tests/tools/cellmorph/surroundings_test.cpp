@@ -23,7 +23,7 @@ TEST(Surroundings, ClosestCellIsThatOfAFullSearch) {
     header.xll = 500000;
     header.yll = 7000000;
     header.dx = header.dy = 0.5;
-    Grid grid(header, header.noDataValue());
+    Grid grid(header, noValue);
     for (int i = 0; i < trial % 90; ++i)
       grid.values[random() % grid.values.size()] = static_cast<float>(below(5));
     const Point point{header.xll - 2 + below(320) / 4, header.yll - 2 + below(36) / 4};
@@ -36,8 +36,8 @@ TEST(Surroundings, ClosestCellIsThatOfAFullSearch) {
       for (std::int64_t column = 0; column < grid.columns; ++column) {
         const Point corner{grid.xll + static_cast<double>(column + 1) * grid.dx,
                            grid.yll + static_cast<double>(row + 1) * grid.dx};
-        if (grid.at(row, column) == grid.noDataValue() ||
-            !inside_polygon(corner, Polygon{polygon}) || point_distance(corner, point) >= distance)
+        if (!hasValue(grid.at(row, column)) || !inside_polygon(corner, Polygon{polygon}) ||
+            point_distance(corner, point) >= distance)
           continue;
         distance = point_distance(corner, point);
         expected = corner;
