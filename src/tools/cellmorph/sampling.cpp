@@ -51,9 +51,9 @@ std::vector<Point> withVerticesInserted(std::span<const Point> line, float spaci
   for (std::size_t v = 1; v < line.size(); ++v) {
     count += 1 + verticesBetween(line[v - 1], line[v], spacing);
     if (!(count < most))
-      failRun(joined("ERROR - Line ", strFromInt(number), " is too long for a spacing of ",
-                     strFromReal(spacing), " at vertex ",
-                     strFromInt(static_cast<std::int64_t>(v + 1)), "."));
+      failRun(joined(
+          "ERROR - A spacing of ", strFromReal(spacing), " gives too many vertices before vertex ",
+          strFromInt(static_cast<std::int64_t>(v + 1)), " of line ", strFromInt(number)));
   }
   return insertVertices(line, spacing);
 }

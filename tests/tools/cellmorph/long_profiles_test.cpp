@@ -49,11 +49,18 @@ TEST_F(LayerOperations, LongProfileLooksAcrossTheLineWhereItsLastVertexStandsTwi
 }
 
 TEST_F(LayerOperations, LongProfileOfAnEndlessLineIsRefused) {
-  writeMapInfoLayer(folder, "lines", {"Name Char(30)"},
-                    {{"Pline 3\n110 230\n150 230\n150 -1e18", "\"a\""}});
-  const ProgramResult result = run({"-lp", "lines.mif", "dem.asc"});
-  EXPECT_EQ(result.status, 1);
-  EXPECT_TRUE(result.printed("ERROR - Line 1 is too long for a spacing of 100. at vertex 3."));
+  const struct {
+    const char *y, *message;
+  } cases[] = {
+      {"-1e14", "ERROR - A spacing of 100. gives too many vertices before vertex 3 of line 1"},
+      {"-1e18", "ERROR - Object 1 of lines.mif has no usable coordinates at vertex 3"}};
+  for (const auto& c : cases) {
+    writeMapInfoLayer(folder, "lines", {"Name Char(30)"},
+                      {{std::string("Pline 3\n110 230\n150 230\n150 ") + c.y, "\"a\""}});
+    const ProgramResult result = run({"-lp", "lines.mif", "dem.asc"});
+    EXPECT_EQ(result.status, 1);
+    EXPECT_TRUE(result.printed(c.message)) << result.output;
+  }
 }
 
 TEST_F(LayerOperations, LongProfileOfALineInPartsIsRefused) {
