@@ -26,13 +26,14 @@ constexpr int trackedCount = 1000;
 
 struct Entry {
   FileUnit file;
-  std::string name;  // of a named unit, before it is opened
-  int kind = 0;      // of a tracked unit
-  bool open = false;
+  std::string name;         // of a named unit, before it is opened
+  int kind = 0;             // of a tracked unit
+  std::int64_t opened = 0;  // its number among the files that the run has opened; 0: closed
 };
 
 struct Units {
   int base = 9;
+  std::int64_t openedCount = 0;
   std::array<Entry, namedCount + trackedCount> entries;  // the named units come first
 
   int unitOf(std::size_t index) const { return base - namedCount + 1 + static_cast<int>(index); }
@@ -57,7 +58,7 @@ Entry& slotEntry(int slot) { return units().entries[static_cast<std::size_t>(slo
 
 // What a close leaves to say: the reason why the file isn't whole.
 bool closeEntry(Entry& entry) {
-  entry.open = false;
+  entry.opened = 0;
   if (entry.file.close() || outputsAreGivenUp()) return true;
   msgWrite(1, joined("ERROR - File \"", entry.file.name(),
                      "\" could not be read or written to its end: ", entry.file.error(), "."));
@@ -109,7 +110,7 @@ int openUnit(std::string_view name, bool forWriting) {
   const std::string place = pathCanonical(name);
   for (std::size_t i = 0; i < units().entries.size(); ++i) {
     const Entry& entry = units().entries[i];
-    if (!entry.open || (forWriting && !entry.file.isOutput())) continue;
+    if (!entry.opened || (forWriting && !entry.file.isOutput())) continue;
     if (pathCanonical(entry.file.name()) == place) return units().unitOf(i);
   }
   return 0;
@@ -121,20 +122,20 @@ bool ENTEX_OPEN_FREE_UNIT(int& unit, std::string_view mode, std::string_view nam
   entexRegistry().directRecordLength = recordLength;
   const auto tracked = units().entries.begin() + namedCount;
   const auto entry =
-      std::find_if(tracked, units().entries.end(), [](const Entry& e) { return !e.open; });
+      std::find_if(tracked, units().entries.end(), [](const Entry& e) { return !e.opened; });
   if (entry == units().entries.end()) bailOut("Exceeded open file limit.");
 
   unit = units().unitOf(static_cast<std::size_t>(entry - units().entries.begin()));
   std::string opened(name);
   ENTEX_OPEN(unit, opened, mode, "");
   entry->kind = kindOf(opened);
-  entry->open = unit != 0;
-  return entry->open;
+  entry->opened = unit != 0 ? ++units().openedCount : 0;
+  return unit != 0;
 }
 
 void ENTEX_CLOSE_UNIT(int& unit) {
   Entry* entry = units().find(unit);
-  if (!entry || !entry->open) return;
+  if (!entry || !entry->opened) return;
   ENTEX_UNIT_REGISTRY& registry = entexRegistry();
   const int closed = std::exchange(unit, 0);
   if (closed == registry.logUnit) registry.logUnit = 0;
@@ -145,13 +146,17 @@ void ENTEX_CLOSE_UNIT(int& unit) {
   noteInLog(line);
 }
 
-bool closeOpenFiles() {
-  entexRegistry().logUnit = 0;
-  msgSetLogUnit(0);
-  msgSetFileUnit(0);
+std::int64_t openedFileCount() { return units().openedCount; }
+
+bool closeOpenFiles(std::int64_t kept) {
+  if (kept == 0) {
+    entexRegistry().logUnit = 0;
+    msgSetLogUnit(0);
+    msgSetFileUnit(0);
+  }
   bool whole = true;
   for (Entry& entry : units().entries) {
-    if (entry.open) whole = closeEntry(entry) && whole;
+    if (entry.opened > kept) whole = closeEntry(entry) && whole;
   }
   return whole;
 }
@@ -170,11 +175,11 @@ int ENTEX_UNIT_KIND(int unit) {
 void OPENER(int slot, int& unit, std::string_view mode, std::string_view label, int required) {
   if (!isSlot(slot)) failRunAtOnce("Incorrect file number - OPENER");
   Entry& entry = slotEntry(slot);
-  if (entry.open) failRunAtOnce("File already opened - OPENER");
+  if (entry.opened) failRunAtOnce("File already opened - OPENER");
   if (required <= 0 && entry.name.empty()) failRun();
   unit = units().unitOf(static_cast<std::size_t>(slot - 1));
   ENTEX_OPEN(unit, entry.name, mode, label);
-  entry.open = unit != 0;
+  entry.opened = unit != 0 ? ++units().openedCount : 0;
 }
 
 void ENTEX_SET_NAME_AND_OPEN(int slot, int& unit, std::string_view name, std::string_view mode,

@@ -66,8 +66,10 @@ int openUnit(std::string_view name, bool forWriting = false);
 // Closes the unit and sets the variable to 0. A failed write is an ERROR that ends the run.
 void ENTEX_CLOSE_UNIT(int& unit);
 void ENTEX_CLOSE_ALL_UNITS();
-// The same without a word, for the end of a run. False when a file isn't whole.
-bool closeOpenFiles();
+// The same without a word, for the end of a run or of a piece of its work: the first `kept` files
+// that the run has opened are left alone. False when a file isn't whole.
+bool closeOpenFiles(std::int64_t kept = 0);
+std::int64_t openedFileCount();  // since the start of the run
 int ENTEX_UNIT_KIND(int unit);
 
 // The eight named units, one for each of a program's standing files.

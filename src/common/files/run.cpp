@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <exception>
+#include <functional>
 #include <new>
 #include <utility>
 
@@ -26,11 +27,8 @@ std::string startedAs;
 bool exitFlagInstalled = false;
 bool exitFlag = false;
 
-void closeFiles() {
-  if (!closeOpenFiles()) failRun();
-}
-// In the order in which they are closed: whoever writes through another comes first.
-std::array<void (*)(), 3> closeSteps = {nullptr, nullptr, closeFiles};
+// Of grids and layers, in the order in which they are closed: grids may be written through layers.
+std::array<void (*)(), 2> closeSteps{};
 
 // Calls what may end the run.
 template <typename Routine>
@@ -49,15 +47,23 @@ RunEnd endOf(const Routine& routine) {
 }
 
 // After a failure the outputs that are still open are given up.
-void closeEverything(RunEnd& end) {
-  for (const auto close : closeSteps) {
-    for (bool closed = close == nullptr; !closed;) {
-      const OutputsGivenUp failed(end.status != 0);
-      RunEnd closing = endOf(close);
-      closed = closing.status == 0;
-      if (!closed && end.status == 0) end = std::move(closing);
-    }
+void closeUntilDone(const std::function<void()>& close, RunEnd& end) {
+  for (bool done = !close; !done;) {
+    const bool isWhole = end.status == 0 || end.keepsOutputs;
+    const OutputsGivenUp failed(!isWhole);
+    RunEnd closing = endOf(close);
+    done = closing.status == 0;
+    if (!done && isWhole) end = std::move(closing);
   }
+}
+
+// The first `keptFiles` files that the run has opened stay open.
+void closeEverything(RunEnd& end, std::int64_t keptFiles = 0) {
+  for (const auto close : closeSteps) closeUntilDone(close, end);
+  const auto closeFiles = [=] {
+    if (!closeOpenFiles(keptFiles)) failRun();
+  };
+  closeUntilDone(closeFiles, end);
 }
 
 void waitAtTheEnd(const RunEnd& end) {
@@ -103,14 +109,14 @@ int runProgram(int argc, char** argv, void (*run)(const Arguments& arguments)) {
 
 void failRun(std::string_view text, std::string_view line2, std::string_view line3) {
   msgWrite(1, text, line2, line3);
-  failRun();
+  endRun({.status = 1, .reason = std::string(text), .pause = true});
 }
 
 void failRun() { endRun({.status = 1, .pause = true}); }
 
 void failRunAtOnce(std::string_view text, std::string_view line2) {
   msgWrite(1, text, line2);
-  endRun({.status = 1});
+  endRun({.status = 1, .reason = std::string(text)});
 }
 
 void shouldNotBeHere(std::string_view routine) {
@@ -120,6 +126,14 @@ void shouldNotBeHere(std::string_view routine) {
 
 void finishRun(bool batch, std::string_view lastWords) {
   endRun({.status = 0, .lastWords = std::string(lastWords), .pause = !batch});
+}
+
+bool succeeds(const std::function<void()>& work, std::string& reason) {
+  const std::int64_t filesBefore = openedFileCount();
+  RunEnd end = endOf(work);
+  closeEverything(end, filesBefore);
+  reason = end.reason.empty() ? "failed for the reason above" : end.reason;
+  return end.status == 0;
 }
 
 void closeAtEndOfRun(OpenThings things, void (*close)()) {

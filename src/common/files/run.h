@@ -7,6 +7,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -15,8 +16,10 @@ namespace vortan {
 
 struct RunEnd {
   int status;
+  std::string reason = {};     // of a failure; it has been shown
   std::string lastWords = {};  // shown when everything is closed
   bool pause = false;          // then waits at "Press Enter to Close"
+  bool keepsOutputs = false;   // though it failed: what is still open is whole
 };
 
 using Arguments = std::vector<std::string>;  // without the program's own name
@@ -39,6 +42,11 @@ const std::string& programPath();  // as the program was started
 // The run did its work: closes grids and layers, then files, shows the last words and waits for
 // Enter unless the run is a batch. Status 0, unless closing fails: then the run has failed.
 [[noreturn]] void finishRun(bool batch, std::string_view lastWords = {});
+
+// Does a piece of work that may fail while the run goes on, and closes what it has opened. False,
+// with the reason, when it has failed: its unfinished outputs are then given up. The caller has no
+// layer or grid open.
+bool succeeds(const std::function<void()>& work, std::string& reason);
 
 // How the tables of open grids and layers, which stand above this folder, take part in the end. The
 // routine closes all that is open. When one fails, it is dropped first; the call is then repeated

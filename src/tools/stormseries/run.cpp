@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "common/files/one_by_one.h"
 #include "common/files/output_file.h"
 #include "common/files/paths.h"
 #include "common/files/registry.h"
@@ -21,17 +22,12 @@ std::string_view outputExtension(const SERIES_OPTIONS& options) {
   return extensions[static_cast<std::size_t>(options.output)];
 }
 
-struct Failure {
-  std::string input;
-  std::string reason;
-};
-
 struct Conversion {
   const SERIES_OPTIONS& options;
   const Model& model;
   FileUnit* log;
   SERIES_STORE store = {};
-  std::vector<Failure> failures = {};
+  OneByOne inputs = {};
 };
 
 // The storm's outputs without "_tot", "_loc" and extension.
@@ -99,15 +95,15 @@ void convertStorm(Conversion& conversion, HydrologyFile& file, const StormOutput
   if (store.series.empty()) store.shortcoming = "no time series found";
   if (!store.shortcoming.empty()) {
     const std::string& event = file.eventNames[file.storm];
-    conversion.failures.push_back(
-        {event.empty() ? file.name : joined(file.name, ", storm ", event), store.shortcoming});
+    conversion.inputs.note(event.empty() ? file.name : joined(file.name, ", storm ", event),
+                           store.shortcoming);
   }
   writeStorm(file, outputs, store);
 }
 
 void convertStorms(Conversion& conversion, HydrologyFile& file) {
   if (!findStorms(file)) {
-    conversion.failures.push_back({file.name, "not converted"});
+    conversion.inputs.note(file.name, "not converted");
     return;
   }
   std::vector<StormOutputs> outputs;
@@ -144,24 +140,11 @@ std::vector<std::vector<std::string>> findInputs(Conversion& conversion) {
   std::vector<std::vector<std::string>> groups;
   std::size_t count = 0;
   for (const std::string& input : conversion.options.inputs) {
-    groups.emplace_back();
-    for (const std::string& name : expandWildcards(input)) {
-      const std::string found = findInputFile(name);
-      if (!found.empty()) groups.back().push_back(found);
-    }
-    if (groups.back().empty()) conversion.failures.push_back({input, "no such file"});
+    groups.push_back(conversion.inputs.find(input));
     count += groups.back().size();
   }
   printLine("Found ", strFromInt(static_cast<std::int64_t>(count)), " input files");
   return groups;
-}
-
-[[noreturn]] void endRun(const Conversion& conversion) {
-  if (conversion.failures.empty()) finishRun(conversion.options.batch, "\n Finished.");
-  printLine("\nERROR - Not all inputs were converted:");
-  for (const Failure& failure : conversion.failures)
-    printLine("  ", failure.input, ": ", failure.reason);
-  failRun();
 }
 
 }  // namespace
@@ -180,10 +163,11 @@ void run(const Arguments& arguments) {
                            {}};
   for (const auto& group : findInputs(conversion)) {
     conversion.store.peaks.clear();
-    for (const std::string& name : group) convertFile(conversion, name);
+    for (const std::string& name : group)
+      conversion.inputs.convert(name, [&] { convertFile(conversion, name); });
   }
   ENTEX_CLOSE_UNIT(logUnit);
-  endRun(conversion);
+  conversion.inputs.finish(options.batch, "\n Finished.");
 }
 
 }  // namespace vortan::stormseries

@@ -178,6 +178,22 @@ TEST(GisLayer, FailedRunsLeaveEarlierOutputsAlone) {
   EXPECT_EQ(folder.read("a_P.shp"), "earlier");
 }
 
+TEST(GisLayer, IsWholeWhenARunEndsWithoutClosingIt) {
+  const TemporaryFolder folder;
+  const ProgramResult result = session(folder, [] {
+    for (const char* name : {"a.shp", "a.mif", "a.gpkg"}) {
+      const int layer = gisOpenLayer(name, GisMode::output, "P");
+      writeHeader(layer);
+      gisWriteObject(layer, {.kind = GisKind::point, .points = {{1, 2}}}, {std::int64_t{3}});
+    }
+    finishRun(true, "\nFinished.");
+  });
+  EXPECT_EQ(result.status, 0) << result.output;
+  EXPECT_TRUE(result.output.ends_with("\nFinished.\n"));
+  for (const char* name : {"a_P.shp", "a.mif", "a.gpkg"})
+    EXPECT_EQ(featuresOf(folder.path(name)).size(), 1u) << name;
+}
+
 TEST(GisLayer, RecordsStayWithTheirObjects) {
   const TemporaryFolder folder;
   writeMapInfoLayer(folder, "a", {"ID Integer", "Name Char(9)"}, kinds);

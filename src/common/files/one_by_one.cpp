@@ -1,0 +1,37 @@
+#include "common/files/one_by_one.h"
+
+#include "common/files/paths.h"
+#include "common/files/run.h"
+#include "common/messages/messages.h"
+#include "common/text/text.h"
+#include "host/console.h"
+
+namespace vortan {
+
+std::vector<std::string> OneByOne::find(const std::string& name) {
+  std::vector<std::string> files;
+  for (const std::string& match : expandWildcards(name)) {
+    std::string file = findInputFile(match);
+    if (!file.empty()) files.push_back(std::move(file));
+  }
+  if (files.empty()) note(name, "no such file");
+  return files;
+}
+
+void OneByOne::convert(const std::string& input, const std::function<void()>& work) {
+  std::string reason;
+  if (!succeeds(work, reason)) note(input, reason);
+}
+
+void OneByOne::note(std::string_view input, std::string_view reason) {
+  failures_.push_back(joined("  ", input, ": ", reason));
+}
+
+void OneByOne::finish(bool batch, std::string_view lastWords) {
+  if (failures_.empty()) finishRun(batch, lastWords);
+  msgWrite(1, "ERROR - Not all inputs were converted:");
+  for (const std::string& failure : failures_) printLine(failure);
+  throw RunEnd{.status = 1, .pause = !batch, .keepsOutputs = true};
+}
+
+}  // namespace vortan
