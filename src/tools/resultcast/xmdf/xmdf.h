@@ -1,0 +1,87 @@
+// XMDF files: results on the nodes of a mesh, in HDF5.
+//
+// A dataset group lies anywhere in the file and has the attribute "Grouptype". It holds "Times",
+// "Values" (times × nodes, for vectors × components), "Mins" and "Maxs" of each time, and "Active"
+// (times × cells), which tells the wet cells. Times, nodes and cells count from 0.
+//
+// Failures are thrown as Hdf5Error.
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <string_view>
+#include <vector>
+
+#include "tools/resultcast/xmdf/hdf5.h"
+
+namespace vortan::resultcast {
+
+inline constexpr std::string_view xmdfScalar = "DATASET SCALAR";
+inline constexpr std::string_view xmdfVector = "DATASET VECTOR";
+
+// The name of an output that must be whole before it takes the place of another file comes from
+// OutputFile::writeName().
+XFTWRAPPER xft_create_file(const std::string& name, bool overwrite,
+                           std::string_view fileType = "Xmdf", float version = 2.1F);
+XFTWRAPPER xft_open_file(const std::string& name, bool readOnly);
+void xft_flush_file(Hdf5Id file);
+// Reports what couldn't be written, which the handle's end doesn't.
+void xft_close_file(XFTWRAPPER& file);
+float xft_get_library_version(Hdf5Id file);
+
+// ---- Reading
+
+// Neighbours along one dimension.
+struct XmdfRun {
+  Hdf5Size first = 0, count = 1;
+};
+
+// A dataset group. Its datasets stay open as long as this.
+class XMDF_DATASET {
+ public:
+  XMDF_DATASET(Hdf5Id file, std::string_view path);
+
+  const std::vector<double>& times() const { return times_; }
+  std::string timeUnits() const;
+  Hdf5Size valueCount() const { return valueSize_[1]; }
+  Hdf5Size componentCount() const { return valueSize_.size() == 3 ? valueSize_[2] : 1; }
+  Hdf5Size activeCount() const { return activeSize_.empty() ? 0 : activeSize_[1]; }
+
+  // The components of a value stand together, then come its neighbours, then the next time.
+  void readValues(XmdfRun times, XmdfRun values, std::span<float> out) const;
+  void readActive(XmdfRun times, XmdfRun cells, std::span<std::uint8_t> out) const;
+  // Scalar values at chosen nodes, in their order, time after time.
+  void readSelected(std::span<const std::int32_t> nodes, XmdfRun times, std::span<float> out) const;
+  // "Mins" or "Maxs".
+  std::vector<float> extremes(std::string_view name) const;
+
+ private:
+  XFTWRAPPER group_, values_, active_;
+  Hdf5Sizes valueSize_, activeSize_;
+  std::vector<double> times_;
+};
+
+// ---- Writing
+
+XFTWRAPPER xft_create_generic_group(Hdf5Id location, std::string_view path);
+// New dataset groups, which replace what has their name. Compression is a level from 1 to 9, or
+// less for none.
+struct XmdfUnits {
+  std::string_view values = "m";
+  std::string_view times = "Hours";
+};
+XFTWRAPPER xft_create_scalar_dataset(Hdf5Id location, std::string_view path, const XmdfUnits& units,
+                                     int compression);
+XFTWRAPPER xft_create_vector_dataset(Hdf5Id location, std::string_view path, const XmdfUnits& units,
+                                     int compression);
+
+// Each appends one time and returns its place. Cells have a series of times of their own.
+Hdf5Size xft_write_scalar_timestep(Hdf5Id group, double time, std::span<const float> values);
+Hdf5Size xft_write_vector_timestep(Hdf5Id group, double time, Hdf5Size components,
+                                   std::span<const float> values);
+Hdf5Size xft_write_activity_timestep(Hdf5Id group, std::span<const std::uint8_t> active);
+
+void xft_set_timestep_mins_maxs(Hdf5Id group, Hdf5Size time, float minimum, float maximum);
+void xft_write_reftime(Hdf5Id group, double time);
+
+}  // namespace vortan::resultcast

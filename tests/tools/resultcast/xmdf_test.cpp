@@ -1,0 +1,130 @@
+#include "tools/resultcast/xmdf/xmdf.h"
+
+#include <gtest/gtest.h>
+#include <hdf5.h>
+
+#include <cmath>
+
+#include "support/program.h"
+
+namespace vortan::resultcast {
+namespace {
+
+using Floats = std::vector<float>;
+using Flags = std::vector<std::uint8_t>;
+
+std::string messageOf(const auto& action) {
+  H5Eset_auto2(H5E_DEFAULT, nullptr, nullptr);
+  try {
+    action();
+  } catch (const Hdf5Error& error) {
+    return error.text;
+  }
+  return "";
+}
+
+class Xmdf : public testing::Test {
+ protected:
+  const test::TemporaryFolder folder;
+  const std::string name = folder.path("run.xmdf");
+};
+
+TEST_F(Xmdf, ReadsBackWhatItWrote) {
+  // Enough values for compression and, with a vector, for several chunks.
+  Floats levels(3000), flow(6000);
+  for (std::size_t i = 0; i < flow.size(); ++i) flow[i] = static_cast<float>(i % 700) / 8;
+  std::copy_n(flow.begin(), levels.size(), levels.begin());
+  levels[7] = std::nanf("");
+  Flags wet(2000, 1);
+  wet[5] = 0;
+  {
+    XFTWRAPPER file = xft_create_file(name, true);
+    const XFTWRAPPER run = xft_create_generic_group(file, "run");
+    XFTWRAPPER group = xft_create_scalar_dataset(run, "Temporal/Depth", {}, 1);
+    EXPECT_EQ(xft_write_scalar_timestep(group, 0.5, levels), 0u);
+    levels[8] = -3;
+    EXPECT_EQ(xft_write_scalar_timestep(group, 1.0, levels), 1u);
+    xft_write_activity_timestep(group, wet);
+    group = xft_create_vector_dataset(run, "Temporal/Velocity", {}, 1);
+    for (const double time : {0.5, 1.0, 1.5}) {
+      xft_write_vector_timestep(group, time, 2, flow);
+      flow[0] += 1;
+    }
+    EXPECT_EQ(messageOf([&] { xft_write_vector_timestep(group, 2.0, 2, levels); }),
+              "Dims do not match unable to extend dataset");
+    xft_close_file(file);
+  }
+  const XFTWRAPPER file = xft_open_file(name, true);
+  EXPECT_EQ(xft_get_library_version(file), 2.1F);
+  EXPECT_EQ(xft_read_string_dataset(file, "File Type"), "Xmdf");
+  EXPECT_EQ(xft_collect_group_paths(file, xmdfVector),
+            std::vector<std::string>{"run/Temporal/Velocity"});
+
+  const XMDF_DATASET depth(file, "run/Temporal/Depth");
+  EXPECT_EQ(depth.times(), (std::vector<double>{0.5, 1.0}));
+  EXPECT_EQ(depth.timeUnits(), "Hours");
+  EXPECT_EQ(depth.extremes("Mins"), (Floats{0, -3}));
+  Floats read(3);
+  depth.readValues({1, 1}, {8, 3}, read);
+  EXPECT_EQ(read, (Floats{-3, levels[9], levels[10]}));
+  read.resize(6);
+  depth.readSelected(std::vector{8, 2, 8}, {0, 2}, read);
+  EXPECT_EQ(read, (Floats{1, 0.25, 1, -3, 0.25, -3}));
+  Flags active(depth.activeCount());
+  depth.readActive({}, {0, active.size()}, active);
+  EXPECT_EQ(active, wet);
+
+  const XMDF_DATASET velocity(file, "run/Temporal/Velocity");
+  EXPECT_EQ(velocity.times().size(), 3u);
+  read.resize(4);
+  velocity.readValues({2, 1}, {0, 2}, read);
+  EXPECT_EQ(read, (Floats{2, flow[1], flow[2], flow[3]}));
+  EXPECT_NE(messageOf([&] { velocity.readValues({3, 1}, {0, 2}, read); }), "");
+  EXPECT_NE(messageOf([&] { velocity.readValues({2, 1}, {2999, 2}, read); }), "");
+}
+
+TEST_F(Xmdf, ReadsTextsAndLinksOfOtherWriters) {
+  {
+    const XFTWRAPPER file = xft_create_file(name, true);
+    const XFTWRAPPER group = xft_create_generic_group(file, "a");
+    xft_create_scalar_dataset(group, "deep/inside", {}, 0);
+    // "Grouptype" as a text of variable length, as most writers store it.
+    const XFTWRAPPER foreign(H5Gcreate2(file, "b", H5P_DEFAULT, H5P_DEFAULT, H5P_DEFAULT), "");
+    const XFTWRAPPER type(H5Tcopy(H5T_C_S1), "");
+    H5Tset_size(type, H5T_VARIABLE);
+    H5Tset_cset(type, H5T_CSET_UTF8);
+    const XFTWRAPPER space(H5Screate(H5S_SCALAR), "");
+    const XFTWRAPPER text(H5Acreate2(foreign, "Grouptype", type, space, H5P_DEFAULT, H5P_DEFAULT),
+                          "");
+    const char* value = "dataset scalar ";
+    H5Awrite(text, type, &value);
+
+    H5Lcreate_soft("/nowhere", file, "c", H5P_DEFAULT, H5P_DEFAULT);
+    H5Lcreate_external("missing.xmdf", "/", file, "d", H5P_DEFAULT, H5P_DEFAULT);
+    H5Lcreate_hard(file, "/", group, "up", H5P_DEFAULT, H5P_DEFAULT);
+  }
+  const XFTWRAPPER file = xft_open_file(name, true);
+  EXPECT_EQ(xft_collect_group_paths(file, xmdfScalar),
+            (std::vector<std::string>{"a/deep/inside", "b"}));
+  EXPECT_TRUE(xft_collect_group_paths(file, "DATASET SPARSE").empty());
+}
+
+TEST_F(Xmdf, CompressesWholeDatasetsThatTakeSeveralChunks) {
+  const XFTWRAPPER file = xft_create_file(name, true);
+  struct Case {
+    Hdf5Sizes size;
+    int filters;
+  };
+  for (const Case& each : {Case{{128}, 0}, Case{{129}, 3}, Case{{100, 100}, 0}, {{200, 100}, 3}}) {
+    std::vector<std::int32_t> values(each.size.size() == 1 ? each.size[0]
+                                                           : each.size[0] * each.size[1]);
+    for (std::size_t i = 0; i < values.size(); ++i) values[i] = static_cast<std::int32_t>(i);
+    xft_write_dataset<std::int32_t>(file, "numbers", each.size, values);
+    const XFTWRAPPER dataset = xft_open_dataset(file, "numbers");
+    EXPECT_EQ(H5Pget_nfilters(XFTWRAPPER(H5Dget_create_plist(dataset), "")), each.filters);
+    EXPECT_EQ(xft_read_dataset<std::int32_t>(file, "numbers"), values);
+  }
+}
+
+}  // namespace
+}  // namespace vortan::resultcast
