@@ -35,33 +35,46 @@ std::optional<float> interpolate_triangle(PointOf<Real> p, const TriangleOf<Real
   return between(point_distance(t.c, *cut), point_distance(t.c, p), t.valueC, onSide);
 }
 
-// Coordinates that differ by rounding only count as equal; there is always a value.
+// What the place of a point in a triangle says about its value, whatever the corners hold.
+struct TriangleShares {
+  float alongSide = 0;  // from a to b, where the line from c through the point meets the side
+  float fromC = 0;      // from c to there
+
+  float value(float a, float b, float c) const {
+    const float onSide = alongSide * (b - a) + a;
+    return fromC * (onSide - c) + c;
+  }
+};
+// Coordinates that differ by rounding only count as equal; there are always shares.
 template <typename Real>
-float interpolate_triangle_tol(PointOf<Real> p, const TriangleOf<Real>& t) {
-  if (p == t.c) return t.valueC;
-  const bool sideVertical = compare_tol(t.a.x, t.b.x) == 0;
-  const bool lineVertical = compare_tol(t.c.x, p.x) == 0;
-  const Real sideSlope = (t.b.y - t.a.y) / (t.b.x - t.a.x);
-  const Real lineSlope = (p.y - t.c.y) / (p.x - t.c.x);
-  PointOf<Real> cut = t.a;
+TriangleShares triangleShares(PointOf<Real> p, PointOf<Real> a, PointOf<Real> b, PointOf<Real> c) {
+  if (p == c) return {};
+  const bool sideVertical = compare_tol(a.x, b.x) == 0;
+  const bool lineVertical = compare_tol(c.x, p.x) == 0;
+  const Real sideSlope = (b.y - a.y) / (b.x - a.x);
+  const Real lineSlope = (p.y - c.y) / (p.x - c.x);
+  PointOf<Real> cut = a;
   if (sideVertical && !lineVertical) {
-    cut.y = (t.a.x - t.c.x) * lineSlope + t.c.y;
+    cut.y = (a.x - c.x) * lineSlope + c.y;
   } else if (!sideVertical && lineVertical) {
-    cut = {t.c.x, (t.c.x - t.a.x) * sideSlope + t.a.y};
+    cut = {c.x, (c.x - a.x) * sideSlope + a.y};
   } else if (!sideVertical) {
-    cut.x = (t.c.x * lineSlope - t.c.y + t.a.y - t.a.x * sideSlope) / (lineSlope - sideSlope);
-    cut.y = (cut.x - t.c.x) * lineSlope + t.c.y;
+    cut.x = (c.x * lineSlope - c.y + a.y - a.x * sideSlope) / (lineSlope - sideSlope);
+    cut.y = (cut.x - c.x) * lineSlope + c.y;
   }
 
-  const auto distance = [](PointOf<Real> a, PointOf<Real> b) {
-    return std::sqrt((b.y - a.y) * (b.y - a.y) + (b.x - a.x) * (b.x - a.x));
+  const auto distance = [](PointOf<Real> from, PointOf<Real> to) {
+    return std::sqrt((to.y - from.y) * (to.y - from.y) + (to.x - from.x) * (to.x - from.x));
   };
-  const auto between = [](Real whole, Real part, float from, float to) {
-    const float share = whole < sameCoordinate ? 0.5f : static_cast<float>(part / whole);
-    return share * (to - from) + from;
+  const auto share = [](Real part, Real whole) {
+    return whole < sameCoordinate ? 0.5f : static_cast<float>(part / whole);
   };
-  const float onSide = between(distance(t.a, t.b), distance(t.a, cut), t.valueA, t.valueB);
-  return between(distance(t.c, cut), distance(t.c, p), t.valueC, onSide);
+  return {share(distance(a, cut), distance(a, b)), share(distance(c, p), distance(c, cut))};
+}
+
+template <typename Real>
+float interpolate_triangle_tol(PointOf<Real> p, const TriangleOf<Real>& t) {
+  return triangleShares(p, t.a, t.b, t.c).value(t.valueA, t.valueB, t.valueC);
 }
 
 // The plane through the values at the corners: the fast way to the values of many points inside.

@@ -83,8 +83,10 @@ class FeatureWriter {
  public:
   // The letters as in gisOpenLayer.
   FeatureWriter(const std::string& name, std::string_view letters, std::vector<GisField> fields);
-  // Of the objects that follow, in a MapInfo layer: "Pen (1,59,0)".
-  void style(std::string_view clause) { gisSetStyle(layer_, clause); }
+  // Of the objects that follow, in a MapInfo layer: "Pen (1,59,0)", and a Brush clause for regions.
+  void style(std::string_view clause, std::string_view brush = {}) {
+    gisSetStyle(layer_, clause, brush);
+  }
   void write(GisKind kind, std::span<const Point> points, const GisRecord& record);
   void writePoint(Point point, const GisRecord& record) {
     write(GisKind::point, {&point, 1}, record);

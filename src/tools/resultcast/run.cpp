@@ -1,20 +1,239 @@
 #include "tools/resultcast/run.h"
 
-#include "common/files/run.h"
+#include <algorithm>
+
+#include "common/files/paths.h"
+#include "common/files/questions.h"
+#include "common/files/registry.h"
+#include "common/gis/mif.h"
+#include "common/gis/projection.h"
+#include "common/text/numbers.h"
+#include "common/text/text.h"
 #include "host/console.h"
+#include "tools/resultcast/options.h"
+#include "tools/resultcast/output_names.h"
+#include "tools/resultcast/outputs.h"
+#include "tools/resultcast/results.h"
 #include "tools/resultcast/usage.h"
 
 namespace vortan::resultcast {
+namespace {
+
+constexpr double leastGridSize = 0.001;
+
+// Asks until there is a file of that name.
+void findFile(std::string& name, std::string_view question, std::string_view extension) {
+  while (true) {
+    const std::string found = strIsBlank(name) ? "" : findInputFile(name);
+    if (!found.empty()) {
+      name = found;
+      return;
+    }
+    if (!strIsBlank(name)) printLine(" WARNING - File ", name, " does not exist, try again");
+    ask({.kind = Question::Kind::text,
+         .console = joined(" ", question, " -> "),
+         .nobody = joined("ERROR - File ", name, " does not exist.")},
+        &name);
+    name = strTrim(name);
+    if (!extension.empty()) name = withExtension(name, extension);
+  }
+}
+
+void findInputs(CAST_OPTIONS& options) {
+  findFile(options.input, "Please enter the SMS .dat, .2dm or .xmdf file", "");
+  const std::string kind = pathExtension(options.input);
+  if (kind == ".2dm") {
+    options.meshFile = options.input;
+  } else {
+    if (options.meshFile.empty())
+      options.meshFile = (kind == ".xmdf" ? pathStripExtension(options.input)
+                                          : pathBeforeLastUnderscore(options.input)) +
+                         ".2dm";
+    findFile(options.meshFile, "Please enter the SMS .2dm file", ".2dm");
+  }
+  printLine("\nSMS .2dm Mesh File is ", options.meshFile);
+  if (kind != ".2dm") printLine("\nSMS data file is ", options.input);
+  if (kind == ".xmdf") return;
+  if (!options.dataType.empty() || options.scalarId || options.vectorId)
+    printLine(
+        "\nWARNING - Data type specified (-type, -s<scalar_ID> or -v<vector_ID> switch) this is "
+        "ignored for non XMDF files");
+  if (kind == ".2dm") return;
+  const std::string suffix = pathAfterLastUnderscore(options.input);
+  if (suffix.size() < 2) {
+    printLine("\nWARNING - Could not identify data type of .dat file");
+  } else {
+    printLine("\nData Type identified as: \"", suffix, "\"");
+  }
+  if (suffix == "_v" && !options.vectorMax) options.vectorMax = 10.0F;
+}
+
+// The projection of all outputs is that of a template beside the input.
+void setProjection(const CAST_OPTIONS& options) {
+  const std::string_view extension = options.mifOutput ? ".mif" : ".prj";
+  if (!options.mifOutput && !options.shpOutput && !options.ascOutput) return;
+  std::string file;
+  for (const std::string_view stem : {"Header", "Projection"})
+    if (file.empty()) file = findInputFile(joined(pathFolder(options.input), stem, extension));
+  GisProjection& projection = gisSettings().output;
+  if (options.mifOutput) {
+    if (file.empty()) {
+      warnAndPause("WARNING - A Header.mif or Projection.mif file does not exist in folder.",
+                   "          Non-Earth Coordinates will be used.");
+      return;
+    }
+    printLine("\nUsing ", file, " for setting projection.");
+    FileUnit mif;
+    if (mif.open(file, FileUnit::Access::read)) projection.coordSys = mifFindCoordSysLine(mif);
+    if (projection.coordSys.empty())
+      failRun(joined("ERROR - Unable to find CoordSys line in ", file));
+    printLine("\nmif Projection: ", projection.coordSys);
+  } else if (file.empty()) {
+    printLine("\nWARNING - A Header.prj or Projection.prj file does not exist in folder.");
+    printLine("   No projection file being written.");
+  } else {
+    printLine("GIS Projection being extracted from ", file);
+    projection.wkt = readPrjFile(file);
+    printLine("\nshp Projection: ", projection.wkt);
+  }
+}
+
+void askForGridSize(CAST_OPTIONS& options, std::string_view reason) {
+  std::string text;
+  ask({.kind = Question::Kind::text,
+       .console = joined("\n", reason, "  Enter spacing in metres -> "),
+       .nobody = joined("ERROR - ", reason)},
+      &text);
+  if (!strReadDouble(text, options.gridSize) || options.gridSize < leastGridSize)
+    failRun("ERROR - The grid spacing must be at least 0.001.");
+}
+
+void checkGrid(CAST_OPTIONS& options) {
+  if (!options.regularGrid) return;
+  if (!options.ascOutput && !options.writesLayers())
+    failRun("ERROR - -grid option must only be specified with -asc, -shp or -mif option");
+  if (options.gridSize < leastGridSize)
+    askForGridSize(options, "No grid spacing specified after -grid option.");
+}
+
+// Without a size the cells are half as long as those of the model, or a quarter when it writes
+// nine nodes for each.
+void settleGridSize(CAST_OPTIONS& options, const MESH_2DM_TYPE& mesh) {
+  if (!options.writesGrids() || options.gridSize >= leastGridSize) return;
+  options.gridSize =
+      static_cast<double>(static_cast<float>(mesh.cellSize) / (mesh.highResolution ? 4.0F : 2.0F));
+  if (options.gridSize < leastGridSize)
+    askForGridSize(options, "No grid spacing specified for VORTAN FV -asc output.");
+}
+
+// Marks the nodes that outputs leave out: those of removed mesh parts only, and of other types than
+// the user asks for.
+void filterNodes(const CAST_OPTIONS& options, MESH_2DM_TYPE& mesh) {
+  if (!options.removedMeshParts.empty()) {
+    printLine("\nFiltering out nodes from removed meshparts...");
+    for (MESH_NODE_TYPE& node : mesh.nodes) node.removed = true;
+    for (const MESH_ELEMENT_TYPE& element : mesh.elements) {
+      if (element.removed) continue;
+      for (const std::int32_t node : element.allNodes())
+        mesh.nodes[static_cast<std::size_t>(node)].removed = false;
+    }
+  }
+  if (strEqualNoCase(options.pointTypes, "All")) return;
+  printLine("\nSetting filter flags based on Zpt types: ", options.pointTypes);
+  for (MESH_NODE_TYPE& node : mesh.nodes)
+    node.removed |= !strContainsNoCase(options.pointTypes, pointTypeText(node.type));
+}
+
+void convertMesh(const OutputContext& context) {
+  const CAST_OPTIONS& options = context.options;
+  if (options.ascOutput) {
+    const std::unique_ptr<MeshResults> levels = openMeshLevels(options, context.mesh);
+    MESH_RESULT_TYPE result;
+    levels->next(result);
+    openGrids(context)->write(result);
+    return;
+  }
+  if (!options.writesLayers())
+    failRun(joined("ERROR - ", options.input, " is a mesh without results: nothing to convert."),
+            "        Use -asc, -mif or -shp for its elevations.");
+  if (options.regularGrid)
+    warnAndPause("WARNING - Grid option not supported when converting .2dm to .mif or .shp",
+                 "Use -asc output to convert elevations to a regular raster grid.");
+  const std::string_view extension = outputExtension(options);
+  write_mesh_layer(context, options.outputName.empty()
+                                ? joined(pathStripExtension(options.input), ".2dm", extension)
+                                : withExtension(options.outputName, extension));
+}
+
+bool isXmdf(const CAST_OPTIONS& options) { return pathExtension(options.input) == ".xmdf"; }
+
+std::string textFileName(const CAST_OPTIONS& options) {
+  if (!options.outputName.empty()) return withExtension(options.outputName, ".txt");
+  const std::string type =
+      isXmdf(options) && !options.dataType.empty() ? "_" + options.dataType : "";
+  return joined(pathStripExtension(options.input), type, ".txt");
+}
+
+// Without a choice of datasets, tables are made of the depths.
+void settleTextType(CAST_OPTIONS& options) {
+  if (!options.txtOutput || !isXmdf(options) || !options.dataType.empty() || options.scalarId ||
+      options.vectorId || !options.datasetPath.empty() || !options.datasetFolder.empty())
+    return;
+  printLine("\nWARNING - For .xmdf conversion to .txt output type not specified, using depths.");
+  options.dataType = "d";
+}
+
+std::unique_ptr<ResultOutput> chooseOutput(const OutputContext& context) {
+  const CAST_OPTIONS& options = context.options;
+  if (options.calibrationPoints || options.longProfiles) return openProfiles(context);
+  if (options.writesGrids()) return openGrids(context);
+  if (options.txtOutput) return openText(context, textFileName(options));
+  return openLayers(context);
+}
+
+void convertResults(const OutputContext& context) {
+  const CAST_OPTIONS& options = context.options;
+  const std::unique_ptr<MeshResults> results =
+      (isXmdf(options) ? openXmdfResults : openDatResults)(options, context.mesh);
+  if (options.txtOutput && isXmdf(options))
+    write_max_depth_layer(context.mesh, xmdf_find_max_and_inundation(options, context.mesh),
+                          textFileName(options) + ".shp");
+  const std::unique_ptr<ResultOutput> output = chooseOutput(context);
+  MESH_RESULT_TYPE result;
+  while (results->next(result)) output->write(result);
+  output->finish();
+}
+
+}  // namespace
 
 void run(const Arguments& arguments) {
+  entexRegistry().programName = "resultcast";
   printBuildAndArguments(arguments);
-  printLine("\nInitialising input structure...");
-  printLine("Done.");
   if (arguments.empty()) {
     printIndented(usageText);
     finishRun(false);
   }
-  failRun("ERROR - The conversions of resultcast are not available in this version.");
+  CAST_OPTIONS options = readOptions(arguments);
+  if (options.worldFile) {
+    write_world_file(options.input);
+    finishRun(options.batchMode);
+  }
+  checkGrid(options);
+  findInputs(options);
+  settleTextType(options);
+  setProjection(options);
+  MESH_2DM_TYPE mesh = mesh_2dm_read(options.meshFile, options.removedMeshParts);
+  settleGridSize(options, mesh);
+  filterNodes(options, mesh);
+  printLine("\n Cell Size = ", strFromReal(static_cast<float>(mesh.cellSize)));
+
+  const OutputContext context{options, mesh};
+  if (options.meshFile == options.input) {
+    convertMesh(context);
+  } else {
+    convertResults(context);
+  }
+  finishRun(options.batchMode, "\n Finished.");
 }
 
 }  // namespace vortan::resultcast

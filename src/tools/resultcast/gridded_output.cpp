@@ -1,0 +1,158 @@
+// Results on a regular grid: as ESRI ASCII grids, or as a layer with an object at the centre of
+// each cell.
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "common/files/run.h"
+#include "common/geometry/angles.h"
+#include "common/gis/features.h"
+#include "common/gis/projection.h"
+#include "common/text/text.h"
+#include "grid/grid_files.h"
+#include "grid/layers.h"
+#include "host/console.h"
+#include "host/threads.h"
+#include "tools/resultcast/mesh_grid.h"
+#include "tools/resultcast/outputs.h"
+#include "tools/resultcast/vector_objects.h"
+
+namespace vortan::resultcast {
+namespace {
+
+// Calls change(cell) for every cell, in threads.
+template <typename Change>
+void forEachCell(std::span<float> cells, Change change) {
+  forRanges(std::ssize(cells), [&](std::int64_t from, std::int64_t to) {
+    for (auto i = static_cast<std::size_t>(from); i < static_cast<std::size_t>(to); ++i) change(i);
+  });
+}
+
+// The direction that the water flows to, in degrees from east or, as a bearing, from north.
+float direction(float u, float v, bool isBearing) {
+  constexpr float still = 1e-4F;
+  if (!(std::abs(u) > still) && !(std::abs(v) > still)) return 0;
+  const float angle = atan2Degrees(static_cast<double>(v), static_cast<double>(u));
+  if (!isBearing) return angle;
+  return angle > 90 ? 450 - angle : 90 - angle;
+}
+
+class GriddedOutput : public ResultOutput {
+ public:
+  explicit GriddedOutput(const OutputContext& context)
+      : options_(context.options),
+        mesh_(context.mesh),
+        header_(placeGrid(mesh_, options_.gridSize,
+                          options_.ascOutput ? FirstCell::corner : FirstCell::centre)),
+        meshGrid_(mesh_, header_) {
+    if (options_.vaFlag && mesh_.highResolution)
+      failRun("ERROR - \"-va\" not supported for high res results.");
+  }
+
+  void write(const MESH_RESULT_TYPE& result) override {
+    if (options_.ascOutput) {
+      write_asc_grid(result);
+    } else {
+      writeLayer(result);
+    }
+  }
+
+ private:
+  std::vector<float> interpolated(std::span<const float> values, const MESH_RESULT_TYPE& result) {
+    std::vector<float> cells(static_cast<std::size_t>(header_.cellCount()));
+    if (options_.vaFlag) {
+      meshGrid_.interpolateAngles(values, result.active, cells);
+    } else {
+      meshGrid_.interpolate(values, result.active, cells);
+    }
+    return cells;
+  }
+
+  std::vector<float> cellsOf(const MESH_RESULT_TYPE& result) {
+    if (!result.isVector) return interpolated(result.values, result);
+    if (options_.vectorX || options_.vectorY) {
+      printLine("Vector input and raster output, using ", options_.vectorX ? "X" : "Y",
+                " direction component.");
+      return interpolated(options_.vectorX ? result.values : result.yValues, result);
+    }
+    if (options_.vectorDirection) {
+      printLine("Vector input and raster output, using direction.");
+      std::vector<float> cells = interpolated(result.values, result);
+      const std::vector<float> yCells = interpolated(result.yValues, result);
+      forEachCell(cells, [&](std::size_t i) {
+        if (hasValue(cells[i])) cells[i] = direction(cells[i], yCells[i], options_.compassBearing);
+      });
+      return cells;
+    }
+    printLine("\nVector input and raster output, converting vectors to scalar...");
+    std::vector<float> speeds(result.values.size());
+    std::ranges::transform(result.values, result.yValues, speeds.begin(),
+                           [](float u, float v) { return std::sqrt(u * u + v * v); });
+    return interpolated(speeds, result);
+  }
+
+  int decimalsFor(std::span<const float> cells) const {
+    if (options_.precisionDecimals) return *options_.precisionDecimals;
+    if (options_.vectorDirection) return 2;
+    constexpr float large = 9999;
+    return std::ranges::any_of(cells, [](float value) { return std::abs(value) > large; }) ? 3 : 4;
+  }
+
+  void write_asc_grid(const MESH_RESULT_TYPE& result) {
+    Grid grid;
+    static_cast<GridHeader&>(grid) = header_;
+    grid.values = cellsOf(result);
+    if (options_.vaFlag) {
+      printLine("\nFiltering values >360 for -va option.");
+      forEachCell(grid.values, [&](std::size_t i) {
+        if (grid.values[i] > 180) grid.values[i] -= 360;
+      });
+    }
+    const int decimals = decimalsFor(grid.values);
+    printLine("\n\nWriting ASCII grid file...");
+    write_grid_file(GRID_FORMAT_ASC, result.name, std::move(grid), wktOf(gisSettings().output),
+                    decimals);
+  }
+
+  void writeLayer(const MESH_RESULT_TYPE& result) {
+    if (!vectors_) vectors_.emplace(options_, mesh_.cellSize < 0.001 ? header_.dx : mesh_.cellSize);
+    const std::vector<float> cells = interpolated(result.values, result);
+    std::vector<float> yCells;
+    if (result.isVector) yCells = interpolated(result.yValues, result);
+    const std::string name = strLeft(strToIdentifier(result.datasetName), 20);
+    FeatureWriter layer(result.name, options_.vectorOutput ? "R" : "P",
+                        result.isVector ? vectors_->fields(name)
+                                        : std::vector<GisField>{{name, GisFieldType::real}});
+    if (!result.isVector) layer.style("    Symbol (50,16711680,10,\"MapInfo Symbols\",0,0)");
+    printLine("\n\nWriting gridded .mif or .shp files...");
+    for (std::size_t i = 0; i < cells.size(); ++i) {
+      if (!hasValue(cells[i])) continue;
+      const auto row = static_cast<std::int64_t>(i) / header_.columns;
+      const auto column = static_cast<std::int64_t>(i) % header_.columns;
+      const Point centre{header_.xll + (static_cast<double>(column) + 0.5) * header_.dx,
+                         header_.yll + (static_cast<double>(row) + 0.5) * header_.dy};
+      if (!result.isVector) {
+        const int decimals = options_.precisionDecimals.value_or(3);
+        layer.writePoint(centre,
+                         {{static_cast<double>(cells[i]), options_.precisionWidth, decimals}});
+      } else if (std::abs(cells[i]) > 0.001F || std::abs(yCells[i]) > 0.001F) {
+        vectors_->write(layer, centre, cells[i], yCells[i]);
+      }
+    }
+    layer.close();
+  }
+
+  const CAST_OPTIONS& options_;
+  const MESH_2DM_TYPE& mesh_;
+  const GridHeader header_;
+  MeshGrid meshGrid_;
+  std::optional<VectorObjects> vectors_;
+};
+
+}  // namespace
+
+std::unique_ptr<ResultOutput> openGrids(const OutputContext& context) {
+  return std::make_unique<GriddedOutput>(context);
+}
+
+}  // namespace vortan::resultcast

@@ -1,0 +1,169 @@
+// A layer for each dataset and time: points with the values of the wet nodes, vectors as arrows, or
+// regions with those of the wet elements.
+#include <algorithm>
+#include <cmath>
+
+#include "common/geometry/angles.h"
+#include "common/gis/features.h"
+#include "common/text/numbers.h"
+#include "common/text/text.h"
+#include "host/console.h"
+#include "tools/resultcast/outputs.h"
+#include "tools/resultcast/vector_objects.h"
+
+namespace vortan::resultcast {
+namespace {
+
+constexpr std::string_view arrowPen = "    Pen (1,2,0)";
+constexpr std::string_view arrowBrush = "    Brush (2,0,16777215)";
+
+class ResultLayers : public ResultOutput {
+ public:
+  explicit ResultLayers(const OutputContext& context)
+      : options_(context.options),
+        mesh_(context.mesh),
+        vectors_(context.options, context.mesh.cellSize) {}
+
+  void write(const MESH_RESULT_TYPE& result) override {
+    if (result.isCellCentred) return write_cell_centred_layer(result);
+    if (options_.regionOutput) return writeRegions(result);
+    if (options_.vectorOutput && !result.isVector) {
+      printLine("\nWARNING - Unable to write -vector or -arrow output for scalar dataset.");
+      printLine("   Skipping...");
+    }
+    writePoints(result);
+  }
+
+ private:
+  GisValue value(float number, int width = 12) const {
+    const int decimals = options_.precisionDecimals.value_or(3);
+    return {static_cast<double>(number),
+            options_.precisionDecimals ? options_.precisionWidth : width, decimals};
+  }
+
+  std::vector<GisField> fieldsOf(const MESH_RESULT_TYPE& result) const {
+    const std::string name = strLeft(strToIdentifier(result.datasetName), 32);
+    if (result.isVector) return vectors_.fields(name);
+    constexpr GisFieldType real = GisFieldType::real;
+    if (options_.vectorOutput) return {{"Value", real}};
+    if (result.isOf("Water Level"))
+      return {{"WaterLevel", real}, {"GroundLevel", real}, {"Depth", real}};
+    return {{name, real}};
+  }
+
+  std::vector<bool> wetNodes(const MESH_RESULT_TYPE& result) const {
+    printLine("\nDetermining wet/dry flag for SMS nodes...");
+    std::vector<bool> wet(mesh_.nodes.size());
+    for (std::size_t i = 0; i < mesh_.elements.size(); ++i) {
+      if (result.active[i] == 0) continue;
+      for (const std::int32_t node : mesh_.elements[i].allNodes())
+        wet[static_cast<std::size_t>(node)] = true;
+    }
+    return wet;
+  }
+
+  void writePoints(const MESH_RESULT_TYPE& result) const {
+    const bool isLevel = result.isOf("Water Level");
+    const bool hasCutOff = !result.isVector && (isLevel || result.isOf("Depth"));
+    if (hasCutOff && !options_.vectorOutput) {
+      printLine("\n", isLevel ? "Water level output detected - " : "Depth output detected- ",
+                "Setting cutoff depth of: ", strFromReal(options_.cutoffDepth));
+      printLine("  Can be modified with -cd<depth> option.");
+    }
+    FeatureWriter layer(result.name, options_.vectorOutput ? "R" : "P", fieldsOf(result));
+    if (options_.vectorOutput) layer.style(arrowPen, arrowBrush);
+    const std::vector<bool> wet = wetNodes(result);
+    for (std::size_t i = 0; i < mesh_.nodes.size(); ++i) {
+      const MESH_NODE_TYPE& node = mesh_.nodes[i];
+      if (node.removed || !wet[i]) continue;
+      const float number = result.values[i];
+      if (result.isVector) {
+        vectors_.write(layer, node.point(), number, result.yValues[i]);
+      } else if (!options_.vectorOutput) {
+        const float depth = isLevel ? number - node.z : number;
+        if (hasCutOff && depth < options_.cutoffDepth) continue;
+        if (isLevel) {
+          layer.writePoint(node.point(), {value(number), value(node.z), value(depth)});
+        } else {
+          layer.writePoint(node.point(), {value(number)});
+        }
+      }
+    }
+    layer.close();
+  }
+
+  void writeRegions(const MESH_RESULT_TYPE& result) const {
+    if (!mesh_.highResolution) failRun("ERROR - region option only valid for high res results.");
+    FeatureWriter layer(result.name, "R", fieldsOf(result));
+    forEachWetElement(
+        result, [&](std::size_t, const MESH_ELEMENT_TYPE& element, const std::vector<Point>& ring) {
+          if (element.kind == 4) shouldNotBeHere("e4q in high res.");
+          const auto mean = [&](const std::vector<float>& values) {
+            return elementValue(
+                element, [&](std::int32_t node) { return values[static_cast<std::size_t>(node)]; });
+          };
+          const float number = mean(result.values);
+          GisRecord record{value(number, 10)};
+          if (result.isVector) {
+            record = vectors_.record(number, mean(result.yValues));
+          } else if (result.isOf("Water Level")) {
+            const float ground = elementValue(element, [&](std::int32_t node) {
+              return mesh_.nodes[static_cast<std::size_t>(node)].z;
+            });
+            const float depth = number - ground;
+            record.add(value(ground, 10));
+            record.add(value(element.kind == 3 ? std::max(depth, 0.0F) : depth, 10));
+          }
+          layer.write(GisKind::region, ring, record);
+        });
+    layer.close();
+  }
+
+  void write_cell_centred_layer(const MESH_RESULT_TYPE& result) const {
+    using enum GisFieldType;
+    std::vector<GisField> fields{{"Cell_ID", integer}};
+    if (result.isVector) {
+      fields.insert(fields.end(), {{"Magnitude", real}, {"Angle", real}});
+    } else {
+      fields.push_back({"Value", real});
+    }
+    FeatureWriter layer(result.name, "R", fields);
+    forEachWetElement(
+        result, [&](std::size_t i, const MESH_ELEMENT_TYPE&, const std::vector<Point>& ring) {
+          const GisValue number(static_cast<std::int64_t>(i) + 1, 10);
+          if (result.isVector) {
+            const float u = result.values[i], v = result.yValues[i];
+            const float angle = atan2Degrees(static_cast<double>(v), static_cast<double>(u));
+            layer.write(GisKind::region, ring,
+                        {number, value(std::sqrt(u * u + v * v), 10), value(angle, 10)});
+          } else {
+            layer.write(GisKind::region, ring, {number, value(result.values[i], 10)});
+          }
+        });
+    layer.close();
+  }
+
+  // Calls write(place, element, ring).
+  template <typename Write>
+  void forEachWetElement(const MESH_RESULT_TYPE& result, Write write) const {
+    std::vector<Point> ring;
+    for (std::size_t i = 0; i < mesh_.elements.size(); ++i) {
+      const MESH_ELEMENT_TYPE& element = mesh_.elements[i];
+      if (element.removed || result.active[i] == 0) continue;
+      elementRing(mesh_, element, ring);
+      write(i, element, ring);
+    }
+  }
+
+  const CAST_OPTIONS& options_;
+  const MESH_2DM_TYPE& mesh_;
+  const VectorObjects vectors_;
+};
+
+}  // namespace
+
+std::unique_ptr<ResultOutput> openLayers(const OutputContext& context) {
+  return std::make_unique<ResultLayers>(context);
+}
+
+}  // namespace vortan::resultcast

@@ -1,0 +1,62 @@
+// -wld: a world file for a screen image, from the three control points of its MapInfo .tab file.
+#include <array>
+
+#include "common/files/paths.h"
+#include "common/files/registry.h"
+#include "common/files/run.h"
+#include "common/text/free_format.h"
+#include "common/text/numbers.h"
+#include "common/text/text.h"
+#include "host/console.h"
+#include "tools/resultcast/outputs.h"
+
+namespace vortan::resultcast {
+namespace {
+
+struct ControlPoint {
+  double x = 0, y = 0;         // on the map
+  double column = 0, row = 0;  // in the image
+};
+
+// "(1800,2000) (800,0) Label "Pt 2"," gives both pairs.
+bool readControlPoint(std::string_view line, ControlPoint& point) {
+  const auto takePair = [&](double& a, double& b) {
+    const std::size_t open = line.find('('), close = line.find(')');
+    if (close == std::string_view::npos || open > close) return false;
+    const std::string_view pair = line.substr(open + 1, close - open - 1);
+    line.remove_prefix(close + 1);
+    return readFree(pair, a, b);
+  };
+  return takePair(point.x, point.y) && takePair(point.column, point.row);
+}
+
+}  // namespace
+
+void write_world_file(const std::string& tabFile) {
+  constexpr std::string_view problems =
+      "Problems creating .wld file - check that .tab file is for a MI georeferenced image.";
+  int tab = 0;
+  ENTEX_OPEN_FREE_UNIT(tab, "I ", tabFile);
+  std::string_view line;
+  do {
+    if (!fileUnit(tab).readLine(line)) failRun("Could not create .wld file from .tab file");
+  } while (!strContainsNoCase(line, "Type \"RASTER\""));
+  std::array<ControlPoint, 3> points;
+  for (ControlPoint& point : points)
+    if (!fileUnit(tab).readLine(line) || !readControlPoint(line, point)) failRun(problems);
+  ENTEX_CLOSE_UNIT(tab);
+
+  // The first point is the image's origin, the second one lies in its row and the third one in the
+  // column of the second.
+  const auto& [first, second, third] = points;
+  if (second.column == 0 || third.row == 0) failRun(problems);
+  int world = 0;
+  ENTEX_OPEN_FREE_UNIT(world, "O ", pathStripExtension(tabFile) + ".wld");
+  for (const double value : {(second.x - first.x) / second.column, 0.0, 0.0,
+                             (third.y - second.y) / third.row, first.x, first.y})
+    fileUnit(world).writeLine(shortestText(value));
+  ENTEX_CLOSE_UNIT(world);
+  printLine("\nCreated .wld file from .tab file");
+}
+
+}  // namespace vortan::resultcast

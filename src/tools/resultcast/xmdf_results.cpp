@@ -1,0 +1,320 @@
+// Datasets of an XMDF file. The folder of a dataset tells what its times are: "Temporal" holds the
+// model's output times, "Maximums" and "Minimums" one time each, "Times" when or how long something
+// happened.
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "common/files/paths.h"
+#include "common/files/run.h"
+#include "common/text/numbers.h"
+#include "common/text/text.h"
+#include "host/console.h"
+#include "tools/resultcast/output_names.h"
+#include "tools/resultcast/result_types.h"
+#include "tools/resultcast/results.h"
+#include "tools/resultcast/times.h"
+#include "tools/resultcast/xmdf/xmdf.h"
+
+namespace vortan::resultcast {
+namespace {
+
+struct XMDF_DATASET_TYPE {
+  std::string path;    // "run/Maximums/Depth"
+  std::string folder;  // between its first and its last "/"
+  std::string name;
+  bool isVector = false;
+
+  bool isIn(std::string_view which) const { return strEqualNoCase(folder, which); }
+};
+
+using Catalogue = std::vector<XMDF_DATASET_TYPE>;  // scalar datasets first
+
+// What the library reports ends the run, in words that tell where.
+template <typename Action>
+auto orFail(const std::string& message, Action action) {
+  try {
+    return action();
+  } catch (const Hdf5Error& error) {
+    failRun(message, joined("        ", error.text));
+  }
+}
+
+void xmdf_get_dataset_names(Hdf5Id file, bool isVector, Catalogue& catalogue) {
+  printLine(isVector ? "Vector" : "Scalar", " datasets available: ");
+  std::int64_t number = 0;
+  for (const std::string& path :
+       xft_collect_group_paths(file, isVector ? xmdfVector : xmdfScalar)) {
+    std::string line;
+    appendFixed(line, ++number, 5);
+    printLine(line, ": ", path);
+    const std::size_t first = path.find('/'), last = path.rfind('/');
+    XMDF_DATASET_TYPE dataset{path, "", path.substr(last + 1), isVector};
+    if (first < last) dataset.folder = path.substr(first + 1, last - first - 1);
+    catalogue.push_back(std::move(dataset));
+  }
+}
+
+// "Vector Velocity" is the velocity, too.
+const ResultType* typeOf(const XMDF_DATASET_TYPE& dataset) {
+  constexpr std::string_view word = "Vector ";
+  const bool saysVector = dataset.isVector && strEqualNoCase(dataset.name.substr(0, 6), word);
+  return resultTypeNamed(saysVector ? dataset.name.substr(word.size()) : dataset.name);
+}
+
+bool isOfType(const XMDF_DATASET_TYPE& dataset, std::string_view code) {
+  const ResultType* type = typeOf(dataset);
+  return strEqualNoCase(dataset.name, code) || (type && strEqualNoCase(type->code, code));
+}
+
+bool isOutputFolder(const XMDF_DATASET_TYPE& dataset) {
+  return dataset.isIn("Maximums") || dataset.isIn("Minimums") || dataset.isIn("Temporal");
+}
+
+// Those of the type that -type names: the vectors, if there are any.
+Catalogue datasetsOfType(const Catalogue& catalogue, std::string_view code) {
+  Catalogue found;
+  std::ranges::copy_if(catalogue, std::back_inserter(found), [&](const XMDF_DATASET_TYPE& dataset) {
+    return isOutputFolder(dataset) && isOfType(dataset, code);
+  });
+  if (std::ranges::find(found, true, &XMDF_DATASET_TYPE::isVector) != found.end())
+    std::erase_if(found, [](const XMDF_DATASET_TYPE& dataset) { return !dataset.isVector; });
+  if (found.empty()) printLine("\nERROR - Specified ", code, " not found.");
+  return found;
+}
+
+Catalogue datasetWithNumber(const Catalogue& catalogue, bool isVector, int number) {
+  Catalogue ofKind;
+  std::ranges::copy_if(
+      catalogue, std::back_inserter(ofKind),
+      [isVector](const XMDF_DATASET_TYPE& dataset) { return dataset.isVector == isVector; });
+  if (static_cast<std::size_t>(number) > ofKind.size())
+    failRun(joined("ERROR - Specifed ", isVector ? "vector" : "scalar", " dataset does not exist."),
+            joined("   Maximum ", isVector ? "vector" : "scalar",
+                   " ID = ", strFromInt(std::ssize(ofKind))));
+  const XMDF_DATASET_TYPE& dataset = ofKind[static_cast<std::size_t>(number) - 1];
+  printLine("\nUsing specifed ", isVector ? "vector" : "scalar", " dataset: ", dataset.path);
+  return {dataset};
+}
+
+// The last one whose path holds the text; vectors go before scalars.
+Catalogue datasetWithPath(const Catalogue& catalogue, std::string_view text) {
+  for (std::size_t i = catalogue.size(); i > 0; --i)
+    if (strContainsNoCase(catalogue[i - 1].path, text)) return {catalogue[i - 1]};
+  failRun(joined("ERROR - No datasets found of type \"", text, "\""));
+}
+
+Catalogue timesOfPeak(const Catalogue& catalogue, std::string_view code) {
+  Catalogue found;
+  std::ranges::copy_if(catalogue, std::back_inserter(found), [&](const XMDF_DATASET_TYPE& dataset) {
+    return dataset.isIn("Times") && strContainsNoCase(dataset.name, joined("Time of Peak ", code));
+  });
+  return found;
+}
+
+// By default every time is converted where datasets are named one by one; a type stands for several
+// datasets, so it needs to be told which times.
+Catalogue xmdf_select_datasets(const Catalogue& catalogue, const CAST_OPTIONS& options) {
+  const bool byType = options.allDataTypes || !options.dataType.empty();
+  if (!options.outputTime && !options.allTimes) {
+    if (byType) failRun("ERROR - Expecting an output time flag (-t, -max or -min)");
+    printLine("\nWarning - No time input specified, outputting all times.");
+  }
+  if (!byType) {
+    if (options.scalarId) return datasetWithNumber(catalogue, false, *options.scalarId);
+    if (options.vectorId) return datasetWithNumber(catalogue, true, *options.vectorId);
+    if (!options.datasetPath.empty()) return datasetWithPath(catalogue, options.datasetPath);
+    if (options.datasetFolder.empty())
+      failRun("ERROR - Expecting one of -type, -path, -s<id>, -v<id> or -folder argument.",
+              "  Please use one of the above to specify which dataset are to be exported.",
+              "  To export all dataset use -typeAll");
+    Catalogue found = catalogue;
+    std::erase_if(found, [&](const XMDF_DATASET_TYPE& dataset) {
+      return !dataset.isIn(options.datasetFolder);
+    });
+    return found;
+  }
+  if (options.timeOfPeak)
+    return timesOfPeak(catalogue, options.allDataTypes ? "" : options.dataType);
+  Catalogue found = options.allDataTypes ? catalogue : datasetsOfType(catalogue, options.dataType);
+  if (!options.outputTime) return found;
+  const std::string_view folder = *options.outputTime == maximumCode   ? "Maximums"
+                                  : *options.outputTime == minimumCode ? "Minimums"
+                                                                       : "Temporal";
+  std::erase_if(found, [&](const XMDF_DATASET_TYPE& dataset) { return !dataset.isIn(folder); });
+  return found;
+}
+
+// What names carry behind that of the file: "_h", "_vvec"; the whole name where no code tells it.
+std::string datasetSuffix(const XMDF_DATASET_TYPE& dataset) {
+  const std::string_view vec = dataset.isVector ? "vec" : "";
+  const std::string name = strBlanksToUnderscores(dataset.name);
+  if (dataset.isIn("Times")) return joined("_times_", name);
+  if (const ResultType* type = resultTypeNamed(dataset.name)) return joined("_", type->code, vec);
+  printLine("WARNING - Unexpected data name - ", dataset.name);
+  return joined(strReplaceAllNoCase(dataset.folder, "/", "_"), name, vec);
+}
+
+class XmdfResults : public MeshResults {
+ public:
+  XmdfResults(const CAST_OPTIONS& options, const MESH_2DM_TYPE& mesh)
+      : options_(options), mesh_(mesh) {
+    const std::string& name = options.input;
+    printLine("\nOpening XMDF file \"", name, "\".");
+    file_ = orFail(joined("ERROR - Could not open XMDF file \"", name, "\"."),
+                   [&] { return xft_open_file(name, true); });
+    Catalogue catalogue;
+    orFail("ERROR - Exracting Dataset Paths.", [&] {
+      xmdf_get_dataset_names(file_, false, catalogue);
+      xmdf_get_dataset_names(file_, true, catalogue);
+    });
+    selected_ = xmdf_select_datasets(catalogue, options);
+    if (selected_.empty()) failWithoutData();
+    openDataset();
+    const bool hasOneOutput = selected_.size() == 1 && end_ - time_ == 1;
+    base_ = outputBase(options, hasOneOutput ? 1 : 2);
+  }
+
+  bool next(MESH_RESULT_TYPE& result) override {
+    while (time_ == end_) {
+      if (++number_ == selected_.size()) {
+        if (!hasData_) failWithoutData();
+        printLine("\n   Done.\n Finished processing xmdf file.");
+        return false;
+      }
+      openDataset();
+    }
+    const XMDF_DATASET_TYPE& dataset = selected_[number_];
+    const float time = static_cast<float>(data_->times()[time_]);
+    result.time = dataset.isIn("Maximums")   ? maximumCode
+                  : dataset.isIn("Minimums") ? minimumCode
+                                             : shownTime(time, options_);
+    result.name = xmdf_output_name(dataset, shownTime(time, options_));
+    result.datasetName = dataset.name;
+    result.isVector = dataset.isVector;
+    result.isCellCentred = isCellCentred_;
+    orFail(joined("ERROR - Reading data of ", dataset.path, " while reading ", options_.input),
+           [&] { readValues(result); });
+    ++time_;
+    return hasData_ = true;
+  }
+
+ private:
+  [[noreturn]] static void failWithoutData() {
+    failRun("ERROR - No data processed - check that dataset and timestep exist in file.",
+            "   E.g. if specifying a maximum (-max or -t99999) check that maximums are written.");
+  }
+
+  // Settles which of its times are to be read.
+  void openDataset() {
+    const XMDF_DATASET_TYPE& dataset = selected_[number_];
+    printLine("\nGetting data from group: ", dataset.path);
+    data_.reset();
+    orFail(joined("ERROR - Unable to open group ", dataset.path, " in ", options_.input),
+           [&] { data_.emplace(file_, dataset.path); });
+    if (data_->componentCount() != (dataset.isVector ? 2 : 1))
+      failRun(joined("ERROR - ", dataset.path, " holds ", strFromInt(components()),
+                     " values for each node."));
+    const std::size_t cells = data_->activeCount();
+    isCellCentred_ =
+        checkResultSize({".xmdf", data_->valueCount(), cells == 0 ? mesh_.elements.size() : cells},
+                        options_, mesh_);
+    time_ = 0;
+    end_ = data_->times().size();
+    if (!options_.outputTime || end_ <= 1) return;
+    time_ = xmdf_find_closest_time(*options_.outputTime);
+    end_ = time_ + 1;
+  }
+  std::int64_t components() const { return static_cast<std::int64_t>(data_->componentCount()); }
+
+  std::size_t xmdf_find_closest_time(float wanted) const {
+    printLine("\nSearching XMDF dataset for specified output time: ", strFromReal(wanted));
+    const double tolerance = static_cast<double>(options_.timeTolerance.value_or(0.0001F));
+    const auto distance = [&](double time) { return distanceFromTyped(time, wanted, options_); };
+    const auto closest = std::ranges::min_element(data_->times(), {}, distance);
+    const std::string found = strFromReal(shownTime(static_cast<float>(*closest), options_));
+    // Times that were typed are as exact as single precision.
+    if (distance(*closest) > tolerance * 1.000001)
+      failRun(joined("ERROR - Closest time \"", found, "\" is not within time search tolerance"));
+    printLine("   Found closest time: ", found);
+    return static_cast<std::size_t>(closest - data_->times().begin());
+  }
+
+  std::string xmdf_output_name(const XMDF_DATASET_TYPE& dataset, float time) const {
+    if (base_.isWhole) return base_.name;
+    const std::string when = data_->times().size() == 1
+                                 ? (dataset.folder.empty() ? "" : "_" + strLeft(dataset.folder, 3))
+                                 : "_t" + strFromRealDp(time, 4);
+    return joined(base_.name, datasetSuffix(dataset), gridSizeSuffix(options_), when,
+                  dataset.isVector ? vectorSuffix(options_) : "", outputExtension(options_));
+  }
+
+  void readValues(MESH_RESULT_TYPE& result) {
+    printLine("Reading ", result.isVector ? "vector" : "scalar", " data at timestep ",
+              strFromInt(static_cast<std::int64_t>(time_) + 1));
+    const XmdfRun values{0, data_->valueCount()};
+    std::vector<float>& target = result.isVector ? pairs_ : result.values;
+    target.resize(data_->valueCount() * data_->componentCount());
+    data_->readValues({time_, 1}, values, target);
+    if (result.isVector) result.setVectors(pairs_);
+    result.active.assign(mesh_.elements.size(), 1);
+    if (data_->activeCount() > 0)
+      data_->readActive({time_, 1}, {0, data_->activeCount()}, result.active);
+  }
+
+  const CAST_OPTIONS& options_;
+  const MESH_2DM_TYPE& mesh_;
+  XFTWRAPPER file_;
+  Catalogue selected_;
+  std::size_t number_ = 0;            // of the dataset that is being read
+  std::optional<XMDF_DATASET> data_;  // it
+  std::size_t time_ = 0, end_ = 0;    // the next of its times, and where they end
+  bool hasData_ = false;
+  bool isCellCentred_ = false;
+  OutputBase base_;
+  std::vector<float> pairs_;
+};
+
+}  // namespace
+
+Inundation xmdf_find_max_and_inundation(const CAST_OPTIONS& options, const MESH_2DM_TYPE& mesh) {
+  const std::string_view code = options.dataType.empty() ? "d" : options.dataType;
+  printLine("\nSearching for Maximum ", resultTypeWithCode(code),
+            " and period of inundation datasets in ", options.input);
+  return orFail(joined("ERROR - Reading maximums while reading ", options.input), [&] {
+    const XFTWRAPPER file = xft_open_file(options.input, true);
+    Catalogue catalogue;
+    xmdf_get_dataset_names(file, false, catalogue);
+    const auto read = [&](std::string_view what, auto isWanted) {
+      std::vector<float> values;
+      const auto found = std::ranges::find_if(catalogue, isWanted);
+      if (found == catalogue.end()) {
+        printLine("Warning - No ", what, " dataset found for file: ", options.input);
+        return values;
+      }
+      printLine("   Found: \"", found->path, "\".");
+      const XMDF_DATASET data(file, found->path);
+      checkResultSize({".xmdf", data.valueCount(), mesh.elements.size()}, options, mesh);
+      values.resize(data.valueCount());
+      data.readValues({}, {0, values.size()}, values);
+      return values;
+    };
+    Inundation found;
+    found.depth = read("maximum depth", [&](const XMDF_DATASET_TYPE& dataset) {
+      return dataset.isIn("Maximums") && isOfType(dataset, code);
+    });
+    found.duration = read("period of inundation", [](const XMDF_DATASET_TYPE& dataset) {
+      return dataset.isIn("Times") && strContainsNoCase(dataset.name, "Duration Above");
+    });
+    if (found.depth.empty() && found.duration.empty())
+      failRun("ERROR - Required water level data could not be found in " + options.input);
+    return found;
+  });
+}
+
+std::unique_ptr<MeshResults> openXmdfResults(const CAST_OPTIONS& options,
+                                             const MESH_2DM_TYPE& mesh) {
+  return std::make_unique<XmdfResults>(options, mesh);
+}
+
+}  // namespace vortan::resultcast

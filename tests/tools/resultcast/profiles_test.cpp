@@ -1,0 +1,80 @@
+// -cp and -lp: values at points and along lines; -wld.
+#include <gtest/gtest.h>
+
+#include "support/layers.h"
+#include "tools/resultcast/support.h"
+
+namespace vortan::test {
+namespace {
+
+using Lines = std::vector<std::string>;
+
+class ResultcastProfiles : public testing::Test, protected Resultcast {
+ protected:
+  void SetUp() override {
+    // The ground's level is 2 + x / 10, in the second quadrilateral only when it is wet.
+    folder.write("x_h.dat", datFile({{2.5F, {2, 3, 4, 2, 3, 4, 5, 5, 5}, {1, 1, 1}},
+                                     {99999, {4, 5, 6, 4, 5, 6, 7, 7, 7}, {1, 0, 1}}}));
+  }
+};
+
+TEST_F(ResultcastProfiles, CompareWithObservations) {
+  writeMapInfoLayer(folder, "gauges", {"Level Decimal(8,2)", "Name Char(20)"},
+                    {{"Point 5 5", "2.25,\"a, b\""},
+                     {"Point 32 5", "4,\"pipe\""},
+                     {"Point 15 5", "1,\"dry\""},
+                     {"Line 0 0 1 1", "1,\"no point\""},
+                     {"Point 0 0", "1,\"corner\""}});
+  ASSERT_EQ(run({"-cp", "gauges.mif", "x_h.dat"}).status, 0);
+  EXPECT_EQ(fieldsOf(folder.path("gauges_x_h_2.5.mif")),
+            "Level Real,Name String(20),x_h Real,diff_x_h Real");
+  EXPECT_EQ(featuresOf(folder.path("gauges_x_h_2.5.mif")),
+            (Lines{"2.25|a, b|2.5|0.25|POINT (5 5)", "4|pipe|5|1|POINT (32 5)",
+                   "1|dry|3.5|2.5|POINT (15 5)", "1|corner|2|1|POINT (0 0)"}));
+  EXPECT_EQ(featuresOf(folder.path("gauges_x_h_Max.mif"))[2], "1|dry|-99999|99999|POINT (15 5)");
+
+  writeMapInfoLayer(folder, "marks", {"Name Char(20)"}, {{"Point 5 5", "\"first\""}});
+  ASSERT_EQ(run({"-cp", "marks.mif", "-t2.5", "x_h.dat"}).status, 0);
+  EXPECT_EQ(featuresOf(folder.path("marks_x_h_2.5.mif")), Lines{"first|2.5|99999|POINT (5 5)"});
+}
+
+TEST_F(ResultcastProfiles, FollowLines) {
+  writeMapInfoLayer(folder, "lines", {"Name Char(20)"},
+                    {{"Pline 3\n0 0\n10 0\n10 10", "\"bend\""}, {"Line 5 5 31 5", "\"to/pipe\""}});
+  // Near the first segment; at the outer side of the bend; beyond the end.
+  writeMapInfoLayer(
+      folder, "gauges", {"Level Float", "Name Char(20)"},
+      {{"Point 4 -1", "2,\"side\""}, {"Point 13 -4", "3,\"bend\""}, {"Point 10 11", "3,\"end\""}});
+  ASSERT_EQ(
+      run({"-lp", "lines.mif", "-cp", "gauges.mif", "-lpmd8", "-fso", "-t2.5", "x_h.dat"}).status,
+      0);
+  EXPECT_EQ(folder.read("lines_x_h_2.5_bend.csv"),
+            "\"Distance\",\"2D Bed\",\"1D LB\",\"1D Bed\",\"1D RB\",\"Invert\",\"Obvert\" "
+            ",\"2D_x_h\",\"1D_x_h\",\"Max_x_h\",,\"Distance CP\",\"Value CP\",\"Label CP\",\"x_h\","
+            "\"Difference\",\"Distance From LP\"\n"
+            "          0.000,0.000,,,,,,2.000,,2.000,,"
+            "         4.0,       2.000,\"side\",       2.400,      0.40,       1.0\n"
+            "         10.000,0.000,,,,,,3.000,,3.000,,"
+            "        10.0,       3.000,\"bend\",       3.000,      0.00,       5.0\n"
+            "         20.000,0.000,,,,,,3.000,,3.000,,\n");
+  // In a pipe that runs full, the level is that of its top; the greatest one stays.
+  const std::string pipe = folder.read("lines_x_h_2.5_to_pipe.csv");
+  EXPECT_NE(pipe.find("\n         26.000,,2.000,1.000,3.000,1.000,2.000,,2.000,5.000,,"),
+            std::string::npos)
+      << pipe;
+  EXPECT_EQ(featuresOf(folder.path("lines_x_h_2.5.mif"))[1], "8|LINESTRING (8.0 0.2,8.0 -0.2)");
+  EXPECT_EQ(run({"-lp", "lines.mif", "-lpmd0", "x_h.dat"}).status, 1);
+}
+
+TEST_F(ResultcastProfiles, GeoReferenceAnImage) {
+  folder.write("x.tab",
+               "!table\n  type \"raster\"\n  (1000,2000) (0,0) Label \"Pt 1\",\n"
+               "  (1800,2000) (800,0) Label \"Pt 2\",\n  (1800,1400) (800,600) Label \"Pt 3\"\n");
+  ASSERT_EQ(run({"-wld", "x.tab"}).status, 0);
+  EXPECT_EQ(folder.read("x.wld"), "1\n0\n0\n-1\n1000\n2000\n");
+  folder.write("x.tab", "!table\n  type native\n");
+  EXPECT_EQ(run({"-wld", "x.tab"}).status, 1);
+}
+
+}  // namespace
+}  // namespace vortan::test
