@@ -45,8 +45,7 @@ void InputLines::rewind() {
 void InputLines::fail(std::int64_t number) {
   std::string message = "ERROR - Reading input file at line";
   appendFixed(message, number, 12);
-  printLine(message);
-  failRun();
+  failRun(message);
 }
 
 std::string_view columns(std::string_view line, std::size_t first, std::size_t count) {

@@ -16,13 +16,6 @@ namespace vortan::stormseries {
 
 struct Model;
 
-struct RaftsStorm {
-  int number = 0;
-  int subcatchments = 0;
-  int increments = 0;
-  double increment = 0;  // minutes
-};
-
 // An input file on its way through the reader of its model.
 struct HydrologyFile {
   const SERIES_OPTIONS& options;
@@ -32,8 +25,7 @@ struct HydrologyFile {
   FileUnit* log;                               // null without -log
   std::size_t storm = 0;                       // the one that is read, from 0
   std::vector<std::string> eventNames = {""};  // of each storm; a single one has no name
-  std::int64_t wbnmVersion = 0;
-  std::vector<RaftsStorm> raftsStorms = {};  // with -mr
+  std::int64_t version = 0;                    // of the model that wrote it, for WBNM
 
   template <typename... Parts>
   void logLine(const Parts&... parts) const {

@@ -16,6 +16,13 @@ namespace {
 
 constexpr std::size_t valuesPerLine = 5;
 
+struct RaftsStorm {
+  int number = 0;
+  int subcatchments = 0;
+  int increments = 0;
+  double increment = 0;  // minutes
+};
+
 std::int64_t valueLines(const RaftsStorm& storm) {
   const auto increments = static_cast<std::size_t>(storm.increments);
   return static_cast<std::int64_t>((increments + valuesPerLine - 1) / valuesPerLine);
@@ -62,11 +69,9 @@ std::vector<std::string> readEventNames(const HydrologyFile& file, std::size_t s
     if (names.size() == storms && strIsBlank(line)) continue;
     if (names.size() == storms) mismatch("less");
     std::string name;
-    if (FreeFormatReader(line).nextFileName(name) != FreeValue::read) {
-      printLine("ERROR - Reading argument value: ", file.options.inputs.back());
-      printLine("        A line of ", eventFile, " holds no event name.");
-      failRun();
-    }
+    if (FreeFormatReader(line).nextFileName(name) != FreeValue::read)
+      failRun(joined("ERROR - Reading argument value: ", file.options.inputs.back()),
+              joined("        A line of ", eventFile, " holds no event name."));
     names.push_back(std::move(name));
   }
   printLine("\nNumber of events found: ", strFromInt(std::ssize(names)));
@@ -139,23 +144,23 @@ std::shared_ptr<Times> timesOf(const RaftsStorm& storm) {
 
 bool findRaftsStorms(HydrologyFile& file) {
   if (!file.options.multiEvent()) return true;
-  file.raftsStorms = readRaftsStormInfo(file.lines);
-  printLine("\nA total of ", strFromInt(std::ssize(file.raftsStorms)),
+  const std::vector<RaftsStorm> storms = readRaftsStormInfo(file.lines);
+  printLine("\nA total of ", strFromInt(std::ssize(storms)),
             " storms were identified in the rafts loc or tot file.");
-  file.eventNames = readEventNames(file, file.raftsStorms.size());
+  file.eventNames = readEventNames(file, storms.size());
   printLine("\nAllocated RAFTS Storm Information Arrays - Successful.");
   int number = 0;
-  for (const RaftsStorm& storm : file.raftsStorms) {
+  for (const RaftsStorm& storm : storms) {
     printLine("\nStorm: ", strFromInt(++number),
               " - Number of Subcatchments = ", strFromInt(storm.subcatchments),
               " Number of Time Increments = ", strFromInt(storm.increments),
               " Time Increment = ", strFromDouble(storm.increment), ".");
   }
-  return !file.raftsStorms.empty();
+  return !storms.empty();
 }
 
 void readRaftsStorm(HydrologyFile& file, SERIES_STORE& store) {
-  const bool several = !file.raftsStorms.empty();
+  const bool several = file.options.multiEvent();
   std::string_view line;
   if (!file.lines.nextText(line)) return;
   const RaftsStorm storm = readHeader(file.lines, line);

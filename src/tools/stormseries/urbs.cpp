@@ -34,8 +34,7 @@ int readCount(std::string_view line, std::string_view keyword) {
   }
   int count = -1;
   if (begin == 0 || strReadInt(line.substr(begin), count)) return count;
-  printLine("ERROR - Reading number of locations and/or values from URBS .q file.");
-  failRun();
+  failRun("ERROR - Reading number of locations and/or values from URBS .q file.");
 }
 
 struct Counts {
@@ -51,10 +50,8 @@ Counts readCounts(HydrologyFile& file) {
       }))
     failRun(joined("ERROR - Could not find \"", key, "\" line"));
   const Counts counts = {readCount(line, "Locations"), readCount(line, "Values")};
-  if (counts.locations <= 0 || counts.values <= 0) {
-    printLine("ERROR - Could not read number of locations and/or values from URBS .q file.");
-    failRun();
-  }
+  if (counts.locations <= 0 || counts.values <= 0)
+    failRun("ERROR - Could not read number of locations and/or values from URBS .q file.");
   printLine("\nNumber of Hydrographs: ", strFromInt(counts.locations));
   printLine("Number of Values:      ", strFromInt(counts.values));
   checkLimit(static_cast<std::size_t>(counts.locations), file.model.seriesLimit);
@@ -113,10 +110,8 @@ void findFirstRow(HydrologyFile& file) {
         if (!dates) return strLooksNumeric(text);
         return strLooksNumeric(columns(text, dateWidth)) && !strContainsNoCase(text, "Catchment") &&
                !strContainsNoCase(text, "Dav") && !strContainsNoCase(text, "Urbanised");
-      })) {
-    printLine("ERROR - Failed to find any hydrograph data in URBS .q file");
-    failRun();
-  }
+      }))
+    failRun("ERROR - Failed to find any hydrograph data in URBS .q file");
   file.lines.stepBack();
 }
 
@@ -130,21 +125,18 @@ double readUrbsDate(std::string_view text) {
   for (const auto& field : fields) {
     const std::string_view digits = columns(text, field.column, field.width);
     if (!strIsBlank(digits) && readField(digits, field.value)) continue;
-    printLine("ERROR - Reading argument value: ", text);
-    failRun();
+    failRun(joined("ERROR - Reading argument value: ", text));
   }
-  if (date.year < 1900) {
-    printLine("ERROR - Date outside expected range, earlier than 1900. Contact ", supportAddress);
-    failRun();
-  }
+  if (date.year < 1900)
+    failRun(
+        joined("ERROR - Date outside expected range, earlier than 1900. Contact ", supportAddress));
   constexpr std::string_view months = "JanFebMarAprMayJunJulAugSepOctNovDec";
   const std::string_view month = columns(text, 5, 3);
   for (date.month = 1; date.month <= 12; ++date.month) {
     if (strEqualNoCase(month, months.substr(3 * static_cast<std::size_t>(date.month - 1), 3)))
       return hoursSince1900(date);
   }
-  printLine("ERROR - Unable to extract month from URBS date:", text);
-  failRun();
+  failRun(joined("ERROR - Unable to extract month from URBS date:", text));
 }
 
 // The date in the first columns of a row, in minutes after the first row's.

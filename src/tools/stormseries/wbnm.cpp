@@ -183,8 +183,7 @@ void readHydrograph(HydrologyFile& file, std::string_view marker, SERIES_STORE& 
   file.logLine("HYROGRAPH NO. ", strFromInt(std::ssize(store.series) + 1), " - LINE ",
                strFromInt(file.lines.number()), ": ", strTrim(marker));
   const std::size_t number = store.series.size();
-  store.series.push_back(
-      {hydrographName(marker, file.wbnmVersion), std::make_shared<Times>(), {}, {}});
+  store.series.push_back({hydrographName(marker, file.version), std::make_shared<Times>(), {}, {}});
   printLine("...Reading WBNM Hydrograph: ", store.series.back().name);
   file.lines.skip(1);  // column headings
   std::string_view line;
@@ -214,7 +213,7 @@ void readPeakSummary(HydrologyFile& file, SERIES_STORE& store) {
 void warnOfOtherStorms(HydrologyFile& file) {
   std::size_t storms = 1;
   std::string_view line;
-  while (file.lines.next(line)) storms += isStormStart(line, file.wbnmVersion, storms);
+  while (file.lines.next(line)) storms += isStormStart(line, file.version, storms);
   printLine("\nWARNING - ", file.name, " holds ", strFromInt(static_cast<std::int64_t>(storms)),
             " storms, and only the first is converted. The -mw switch converts all.");
 }
@@ -222,15 +221,15 @@ void warnOfOtherStorms(HydrologyFile& file) {
 }  // namespace
 
 bool findWbnmStorms(HydrologyFile& file) {
-  file.wbnmVersion = readWbnmMetaVersion(file.lines);
-  const bool marksEvents = file.wbnmVersion >= severalStorms;
+  file.version = readWbnmMetaVersion(file.lines);
+  const bool marksEvents = file.version >= severalStorms;
   if (!file.options.multiEvent()) {
     if (marksEvents) printLine("WBNM 2019 version or later should use -mw switch... exiting");
     return !marksEvents;
   }
-  if (file.wbnmVersion == noMetaBlock)
+  if (file.version == noMetaBlock)
     failRun(joined("ERROR finding #####START_META_FILE in file: ", file.name, " ."));
-  printLine("WBNM out file version: ", strFromInt(file.wbnmVersion));
+  printLine("WBNM out file version: ", strFromInt(file.version));
   file.eventNames.clear();
   int count;
   if (marksEvents) {
@@ -260,13 +259,13 @@ bool findWbnmStorms(HydrologyFile& file) {
 void readWbnmStorm(HydrologyFile& file, SERIES_STORE& store) {
   std::string_view line;
   if (!file.lines.find(line, [&](std::string_view text) {
-        return isStormStart(text, file.wbnmVersion, file.storm);
+        return isStormStart(text, file.version, file.storm);
       }))
     return;
   file.logLine("START STORM FOUND - LINE ", strFromInt(file.lines.number()), ": ", strTrim(line));
   // From 2019 on a storm without hydrographs has no name, so the search goes past its successor.
   const auto isNextStorm = [&](std::string_view text) {
-    return file.wbnmVersion < severalStorms && isStormStart(text, file.wbnmVersion, file.storm + 1);
+    return file.version < severalStorms && isStormStart(text, file.version, file.storm + 1);
   };
   if (!file.lines.find(line, [&](std::string_view text) {
         return isHydrographStart(text) || isNextStorm(text);
@@ -280,7 +279,7 @@ void readWbnmStorm(HydrologyFile& file, SERIES_STORE& store) {
       readHydrograph(file, line, store, points);
     } else if (isMarker(line, peakStarts[0], peakStarts[1])) {
       readPeakSummary(file, store);
-    } else if (isStormStart(line, file.wbnmVersion, file.storm + 1)) {
+    } else if (isStormStart(line, file.version, file.storm + 1)) {
       file.lines.stepBack();
       if (!file.options.multiEvent()) warnOfOtherStorms(file);
       break;

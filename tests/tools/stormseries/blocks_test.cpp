@@ -52,6 +52,20 @@ TEST(Kavel, GivesEachPointOfEachSeriesARow) {
             "      240.00,       8.000,            \n");
 }
 
+TEST(Kavel, NamesPeaksThatATableOfAMillionRowsMisses) {
+  TemporaryFolder folder;
+  folder.write("k.dat", "QT   Flow     3\n" + fields({"0", "10", "300"}) +
+                            fields({"0", "50", "0"}) + "QT   Gate     3\n" +
+                            fields({"0", "0.0003", "0.001"}) + fields({"0", "10", "0"}));
+  const ProgramResult run = runIn(folder, "stormseries", {"-b", "-kavel", "k.dat"});
+  EXPECT_EQ(run.status, 0) << run.output;
+  EXPECT_TRUE(run.printed("Time increment:    0.0333\nMax increments:540001\n")) << run.output;
+  EXPECT_TRUE(
+      run.printed("This one doesn't reach the peaks of these series:\n"
+                  "  QTGate:      10.000, in the table       6.349\n"))
+      << run.output;
+}
+
 TEST(Kavel, RefusesTimesThatGoBackOrNeverEnd) {
   const struct {
     std::vector<std::string> hours;
