@@ -1,6 +1,7 @@
 // URBS .q files: a header with the number of locations and of values, a line of names, perhaps one
 // that labels them "Calc" or "Recd", then a row for each time.
 #include <algorithm>
+#include <utility>
 
 #include "common/files/run.h"
 #include "common/text/calendar.h"
@@ -65,6 +66,12 @@ std::vector<std::string> cutNames(std::string_view line, std::size_t firstColumn
   return names;
 }
 
+// Texts without blanks may stand at either end of their columns.
+std::vector<std::string> readTexts(std::string_view line, int count) {
+  std::vector<std::string> words = wordsOf(line);
+  return std::cmp_equal(words.size(), count) ? words : cutNames(line, 1, count);
+}
+
 // Tells recorded flows from calculated ones of the same place.
 void addLabels(std::vector<std::string>& names, const std::vector<std::string>& labels) {
   for (std::size_t i = 0; i < names.size(); ++i)
@@ -78,27 +85,27 @@ std::vector<std::string> readNames(HydrologyFile& file, int count) {
     failRun("ERROR - Could not find \"---------------\" line above hydrograph locations");
   const bool dates = file.options.dateTimes;
   const std::string nameLine(file.lines.require());
+  std::vector<std::string> names =
+      readTexts(dates ? columns(nameLine, dateWidth + 1) : strTrim(nameLine), count);
   const std::string_view labelLine = file.lines.require();
-  const std::string_view names = dates ? columns(nameLine, dateWidth + 1) : strTrim(nameLine);
-  if (!strContainsNoCase(labelLine, "Calc") && !strContainsNoCase(labelLine, "Recd")) {
-    file.lines.stepBack();  // it may be the first row
-    return cutNames(names, 1, count);
-  }
   const int calculated = countOccurrences(strUpper(labelLine), "CALC");
   const int recorded = countOccurrences(strUpper(labelLine), "RECD");
+  if (calculated + recorded == 0) {
+    file.lines.stepBack();  // it may be the first row
+    return names;
+  }
   if (calculated + recorded == count) {
-    std::vector<std::string> labelled = cutNames(names, 1, count);
-    if (calculated > 0 && recorded > 0) addLabels(labelled, wordsOf(labelLine));
-    return labelled;
+    if (calculated > 0 && recorded > 0) addLabels(names, readTexts(strTrim(labelLine), count));
+    return names;
   }
 
   printLine("\nWARNING - Number of timeseries not equal to not find \"Locations\", trying again.");
   printLine("\nnCalc hydrographs = ", strFromInt(calculated));
   printLine("\nnRecd hydrographs = ", strFromInt(recorded));
   const std::size_t first = (dates ? dateWidth : 19) + 1;
-  std::vector<std::string> labelled = cutNames(nameLine, first, calculated + recorded);
-  addLabels(labelled, cutNames(labelLine, first, calculated + recorded));
-  return labelled;
+  names = cutNames(nameLine, first, calculated + recorded);
+  addLabels(names, cutNames(labelLine, first, calculated + recorded));
+  return names;
 }
 
 // Passes what stands between the names and the first row.

@@ -12,20 +12,20 @@ TEST(Urbs, ReadsEveryRow) {
                "URBS run\r\n"
                "DATA PARAMETERS : Locations = 2  Values=3\r\n"
                "---------------------------\r\n"
-               "          Creek    Outlet\r\n"
+               "                A  Outlet\r\n"
                "   0.00    1.000    2.000\r\n"
                "   0.25    3.500    4.000\r\n"
                "   0.50    0.125    9.999\r\n");
   const ProgramResult run = runIn(folder, "stormseries", {"-b", "-urbs", "-csv", "run.q"});
   EXPECT_EQ(run.status, 0) << run.output;
   EXPECT_EQ(folder.read("run.q.csv"),
-            "Time (hr)   ,Creek,Outlet\n"
+            "Time (hr)   ,A,Outlet\n"
             "      0.0000,       1.000,       2.000\n"
             "      0.2500,       3.500,       4.000\n"
             "      0.5000,       0.125,       9.999\n");
   EXPECT_EQ(folder.read("run_peak_Q.q.csv"),
             "\"ID\",\"Q Peak\"\n"
-            "\"Creek\",           3.500\n"
+            "\"A\",           3.500\n"
             "\"Outlet\",           9.999\n");
 }
 
