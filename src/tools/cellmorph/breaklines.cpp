@@ -8,6 +8,7 @@
 #include "common/text/text.h"
 #include "host/console.h"
 #include "tools/cellmorph/breakline_layers.h"
+#include "tools/cellmorph/inputs.h"
 #include "tools/cellmorph/operations.h"
 #include "tools/cellmorph/sampling.h"
 

@@ -15,6 +15,7 @@
 #include "host/console.h"
 #include "host/threads.h"
 #include "tools/cellmorph/classes.h"
+#include "tools/cellmorph/inputs.h"
 #include "tools/cellmorph/operations.h"
 #include "tools/cellmorph/sampling.h"
 #include "tools/cellmorph/surroundings.h"

@@ -41,6 +41,18 @@ Grid readGrid(const std::string& name, const ReadSteps& steps) {
   return grid;
 }
 
+Grid readInputGrid(const Settings& settings) {
+  printLine("\nLoading grid data...");
+  Grid grid = readGrid(settings.inputFiles[0],
+                       {.memoryFor = {"storing input grid"}, .announcement = "Reading data..."});
+  printLine("   Done.");
+  return grid;
+}
+
+void requireOneGrid(const Settings& settings) {
+  if (settings.inputFiles.size() > 1) failRun("ERROR - Only one input grid file supported.");
+}
+
 void refuseThirdInput(const std::vector<std::string>& inputFiles, std::string_view message) {
   if (inputFiles.size() == 3)
     failRun("ERROR - Three input grids found where two are used.",

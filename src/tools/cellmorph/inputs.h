@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "grid/grid.h"
+#include "tools/cellmorph/settings.h"
 
 namespace vortan::cellmorph {
 
@@ -21,6 +22,10 @@ struct ReadSteps {
 };
 
 Grid readGrid(const std::string& name, const ReadSteps& steps = {});
+// For operations along the objects of a layer: the first input. Those that take no further one say
+// so with requireOneGrid.
+Grid readInputGrid(const Settings& settings);
+void requireOneGrid(const Settings& settings);
 
 // For operations on two grids: the third name typed is the output, so a third input came from a
 // wildcard. `message` is for more than three.

@@ -12,8 +12,8 @@
 #include "common/text/numbers.h"
 #include "host/console.h"
 #include "tools/cellmorph/breakline_layers.h"
+#include "tools/cellmorph/inputs.h"
 #include "tools/cellmorph/operations.h"
-#include "tools/cellmorph/sampling.h"
 
 namespace vortan::cellmorph {
 namespace {

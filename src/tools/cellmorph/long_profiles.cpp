@@ -12,6 +12,7 @@
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
+#include "tools/cellmorph/inputs.h"
 #include "tools/cellmorph/operations.h"
 #include "tools/cellmorph/sampling.h"
 
@@ -29,8 +30,9 @@ struct ProfilePoint {
   Sample invert, left, right;
 };
 
-struct Reach {
-  std::int64_t invert, bank;  // samples on each side of the line
+// Where on a transect each value is looked for.
+struct Search {
+  Samples invert, left, right;
 };
 
 // The first of equal values is kept.
@@ -44,11 +46,11 @@ Sample bestSample(const Grid& grid, const Transect& across, Samples samples, flo
   return best;
 }
 
-ProfilePoint profilePoint(const Grid& grid, const Transect& across, Reach reach, float chainage) {
-  ProfilePoint p{chainage,
-                 bestSample(grid, across, {-reach.invert, reach.invert}, 99999, std::less<>{}),
-                 bestSample(grid, across, {0, reach.bank}, -99999, std::greater<>{}),
-                 bestSample(grid, across, {-reach.bank, 0}, -99999, std::greater<>{})};
+ProfilePoint profilePoint(const Grid& grid, const Transect& across, const Search& search,
+                          float chainage) {
+  ProfilePoint p{chainage, bestSample(grid, across, search.invert, 99999, std::less<>{}),
+                 bestSample(grid, across, search.left, -99999, std::greater<>{}),
+                 bestSample(grid, across, search.right, -99999, std::greater<>{})};
   if (p.invert.position) p.invert.position = cellCentre(grid, p.invert.cell);
   return p;
 }
@@ -72,14 +74,14 @@ GisRecord checkRecord(float elevation, std::string_view type, std::string_view n
   return {{elevation, 9, 3}, type, name, {chainage, 12, 3}};
 }
 
-void writeTransects(FeatureWriter& check, const Transect& across, Reach reach,
+void writeTransects(FeatureWriter& check, const Transect& across, const Search& search,
                     std::string_view name, float chainage) {
   const auto write = [&](std::int64_t first, std::int64_t last, std::string_view type) {
     check.writeLine(across.at(first), across.at(last), checkRecord(99999, type, name, chainage));
   };
-  write(-reach.invert, reach.invert, "Invert");
-  write(0, reach.bank, "Left Bank");
-  write(0, -reach.bank, "Right Bank");
+  write(search.invert.first, search.invert.last, "Invert");
+  write(search.left.first, search.left.last, "Left Bank");
+  write(search.right.last, search.right.first, "Right Bank");
 }
 
 void writeSamples(FeatureWriter& check, const std::vector<ProfilePoint>& profile,
@@ -150,7 +152,9 @@ void longProfiles(const Settings& settings) {
                                         {"Chainage", GisFieldType::real}});
   const std::string stem = profileStem(settings);
   const Grid grid = readInputGrid(settings);
-  const Reach reach{samplesTo(0.5f * settings.cpsd, grid), samplesTo(settings.cpsd, grid)};
+  const std::int64_t halfWay = samplesTo(0.5f * settings.cpsd, grid);
+  const std::int64_t wholeWay = samplesTo(settings.cpsd, grid);
+  const Search search{{-halfWay, halfWay}, {0, wholeWay}, {-wholeWay, 0}};
 
   printLine("\nSearching for Lines and Polylines...");
   for (std::int64_t count = 1; lines.next("L"); ++count) {
@@ -173,8 +177,8 @@ void longProfiles(const Settings& settings) {
     profile.reserve(line.size());
     for (std::size_t v = 0; v < line.size(); ++v) {
       const Transect across(line[v], neighbours[v].direction(), grid);
-      if (check) writeTransects(*check, across, reach, name, chainages[v]);
-      profile.push_back(profilePoint(grid, across, reach, chainages[v]));
+      if (check) writeTransects(*check, across, search, name, chainages[v]);
+      profile.push_back(profilePoint(grid, across, search, chainages[v]));
     }
     writeProfile(joined(stem, "_", asFileName(name), ".csv"), profile);
     if (check) writeSamples(*check, profile, name);

@@ -11,6 +11,7 @@
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
+#include "tools/cellmorph/inputs.h"
 #include "tools/cellmorph/operations.h"
 #include "tools/cellmorph/sampling.h"
 

@@ -8,22 +8,8 @@
 #include "common/geometry/lines.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
-#include "host/console.h"
-#include "tools/cellmorph/inputs.h"
 
 namespace vortan::cellmorph {
-
-Grid readInputGrid(const Settings& settings) {
-  printLine("\nLoading grid data...");
-  Grid grid = readGrid(settings.inputFiles[0],
-                       {.memoryFor = {"storing input grid"}, .announcement = "Reading data..."});
-  printLine("   Done.");
-  return grid;
-}
-
-void requireOneGrid(const Settings& settings) {
-  if (settings.inputFiles.size() > 1) failRun("ERROR - Only one input grid file supported.");
-}
 
 Point cellCentre(const GridHeader& grid, Cell cell) {
   return {grid.xll + (static_cast<double>(cell.column) + 0.5) * grid.dx,

@@ -9,13 +9,8 @@
 #include "common/geometry/point.h"
 #include "common/geometry/polygon_cells.h"
 #include "grid/grid.h"
-#include "tools/cellmorph/settings.h"
 
 namespace vortan::cellmorph {
-
-// Reads the first input grid. Operations that take no further one say so with requireOneGrid.
-Grid readInputGrid(const Settings& settings);
-void requireOneGrid(const Settings& settings);
 
 Point cellCentre(const GridHeader& grid, Cell cell);
 
