@@ -150,21 +150,23 @@ void writeAscCells(FileUnit& unit, const GridHeader& header, std::span<const flo
   const std::int64_t rowsInPiece = std::max<std::int64_t>(1, pieceCells / header.columns);
   const std::size_t rowLength = columns * layout.noDataField.size() + 1;
   const std::int64_t pieces = (header.rows + rowsInPiece - 1) / rowsInPiece;
-  std::atomic<std::int64_t> next = 0;
-  Turns turns;
-  inThreads(std::min<std::int64_t>(pieces, threadCount()), [&] {
-    std::vector<char> text(rowLength * static_cast<std::size_t>(rowsInPiece));
-    for (std::int64_t piece = next++; piece < pieces; piece = next++) {
-      const std::int64_t from = header.rows - piece * rowsInPiece;
-      const std::int64_t to = std::max<std::int64_t>(0, from - rowsInPiece);
-      char* end = text.data();
-      for (std::int64_t row = from - 1; row >= to; --row)
-        end =
-            writeRow(end, cells.subspan(static_cast<std::size_t>(row) * columns, columns), layout);
-      turns.wait(piece);
-      unit.write({text.data(), static_cast<std::size_t>(end - text.data())});
-      turns.pass();
-    }
+  struct Text {
+    std::vector<char> room;
+    std::size_t length = 0;
+  };
+  const auto newText = [&] {
+    return Text{std::vector<char>(rowLength * static_cast<std::size_t>(rowsInPiece))};
+  };
+  const auto make = [&](Text& text, std::int64_t piece) {
+    const std::int64_t from = header.rows - piece * rowsInPiece;
+    const std::int64_t to = std::max<std::int64_t>(0, from - rowsInPiece);
+    char* end = text.room.data();
+    for (std::int64_t row = from - 1; row >= to; --row)
+      end = writeRow(end, cells.subspan(static_cast<std::size_t>(row) * columns, columns), layout);
+    text.length = static_cast<std::size_t>(end - text.room.data());
+  };
+  inOrder(pieces, newText, make, [&](const Text& text, std::int64_t) {
+    unit.write({text.room.data(), text.length});
   });
 }
 

@@ -5,6 +5,7 @@
 #include <exception>
 #include <system_error>
 #include <thread>
+#include <utility>
 #include <vector>
 
 namespace vortan {
@@ -13,6 +14,7 @@ namespace {
 constexpr std::int64_t rangeSize = 1 << 18;
 
 int wantedThreads = 0;
+thread_local bool isWorking = false;  // within inThreads
 
 }  // namespace
 
@@ -27,13 +29,16 @@ void inThreads(std::int64_t threads, const std::function<void()>& work) {
   std::mutex mutex;
   std::exception_ptr problem;
   const auto guarded = [&] {
+    const bool before = std::exchange(isWorking, true);
     try {
       work();
     } catch (...) {
       const std::scoped_lock lock(mutex);
       if (!problem) problem = std::current_exception();
     }
+    isWorking = before;
   };
+  if (isWorking) threads = 1;
   {
     std::vector<std::jthread> others;
     try {
@@ -53,6 +58,24 @@ void forRanges(std::int64_t count, const std::function<void(std::int64_t, std::i
     for (std::int64_t range = next++; range < ranges; range = next++)
       work(range * rangeSize, std::min(count, (range + 1) * rangeSize));
   });
+}
+
+bool Turns::wait(std::int64_t number) {
+  std::unique_lock lock(mutex_);
+  changed_.wait(lock, [&] { return next_ == number || givenUp_; });
+  return !givenUp_;
+}
+
+void Turns::pass() {
+  const std::scoped_lock lock(mutex_);
+  ++next_;
+  changed_.notify_all();
+}
+
+void Turns::giveUp() {
+  const std::scoped_lock lock(mutex_);
+  givenUp_ = true;
+  changed_.notify_all();
 }
 
 }  // namespace vortan

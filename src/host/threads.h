@@ -4,6 +4,8 @@
 // too, ends its thread's work and reaches the caller when the others have finished theirs.
 #pragma once
 
+#include <algorithm>
+#include <atomic>
 #include <condition_variable>
 #include <cstdint>
 #include <functional>
@@ -14,32 +16,51 @@ namespace vortan {
 int threadCount();  // as many as there are processors, unless it was set
 void setThreadCount(int count);
 
-// Calls work() in the caller's thread and in up to `threads` - 1 others.
+// Calls work() in the caller's thread and in up to `threads` - 1 others. Within such work it is
+// called in the caller's thread only: the others are busy.
 void inThreads(std::int64_t threads, const std::function<void()>& work);
 
 // Calls work(from, to) for ranges that together make up 0 to count. They don't depend on the number
 // of threads.
 void forRanges(std::int64_t count, const std::function<void(std::int64_t, std::int64_t)>& work);
 
-// Lets pieces that are made in any order pass one by one, by number.
+// The order in which pieces pass that were made in any order. For inOrder.
 class Turns {
  public:
-  void wait(std::int64_t number) {
-    std::unique_lock lock(mutex_);
-    passed_.wait(lock, [&] { return next_ == number; });
-  }
-  void pass() {
-    {
-      const std::scoped_lock lock(mutex_);
-      ++next_;
-    }
-    passed_.notify_all();
-  }
+  // Waits until it is the piece's turn. False when there will be none, because another has failed.
+  bool wait(std::int64_t number);
+  void pass();
+  void giveUp();
 
  private:
   std::mutex mutex_;
-  std::condition_variable passed_;
+  std::condition_variable changed_;
   std::int64_t next_ = 0;
+  bool givenUp_ = false;
 };
+
+// Makes pieces 0 to count in several threads and passes them on one by one, in order:
+//   inOrder(pieces, [] { return std::string(); },                       // for each thread
+//           [&](std::string& text, std::int64_t piece) { ... },         // makes a piece
+//           [&](std::string& text, std::int64_t) { out.write(text); });
+template <typename NewState, typename Make, typename PassOn>
+void inOrder(std::int64_t count, const NewState& newState, const Make& make, const PassOn& passOn) {
+  std::atomic<std::int64_t> next = 0;
+  Turns turns;
+  inThreads(std::min<std::int64_t>(count, threadCount()), [&] {
+    try {
+      auto state = newState();
+      for (std::int64_t number = next++; number < count; number = next++) {
+        make(state, number);
+        if (!turns.wait(number)) return;
+        passOn(state, number);
+        turns.pass();
+      }
+    } catch (...) {
+      turns.giveUp();
+      throw;
+    }
+  });
+}
 
 }  // namespace vortan

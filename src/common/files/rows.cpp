@@ -23,22 +23,17 @@ void writeRows(FileUnit& out, std::size_t count, const AppendRow& append) {
   out.writeLine(first);
   const std::size_t pieceRows = pieceSize / (first.size() + 1) + 1;
   const auto pieces = static_cast<std::int64_t>((count - 1 + pieceRows - 1) / pieceRows);
-  std::atomic<std::int64_t> next = 0;
-  Turns turns;
-  inThreads(std::min<std::int64_t>(pieces, threadCount()), [&] {
-    std::string text;
-    for (std::int64_t piece = next++; piece < pieces; piece = next++) {
-      text.clear();
-      const std::size_t begin = 1 + static_cast<std::size_t>(piece) * pieceRows;
-      for (std::size_t i = begin; i < std::min(begin + pieceRows, count); ++i) {
-        append(text, i);
-        text += '\n';
-      }
-      turns.wait(piece);
-      out.write(text);
-      turns.pass();
+  const auto make = [&](std::string& text, std::int64_t piece) {
+    text.clear();
+    const std::size_t begin = 1 + static_cast<std::size_t>(piece) * pieceRows;
+    for (std::size_t i = begin; i < std::min(begin + pieceRows, count); ++i) {
+      append(text, i);
+      text += '\n';
     }
-  });
+  };
+  inOrder(
+      pieces, [] { return std::string(); }, make,
+      [&](const std::string& text, std::int64_t) { out.write(text); });
 }
 
 std::size_t readRows(FileUnit& in, std::size_t count, const ReadRow& read) {

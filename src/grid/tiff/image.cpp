@@ -238,30 +238,30 @@ void tifWriteData_real4(FileUnit& file, TIF_HEADER_TYPE header, std::span<const 
   const std::int64_t steps = (strips + step - 1) / step;
   file.write(std::string(tifWriteHeader(header).size(), '\0'));
 
-  std::atomic<std::int64_t> next = 0;
-  Turns turns;
-  inThreads(std::min<std::int64_t>(steps, threadCount()), [&] {
-    Packer packer(header, cells, level);
-    std::string packed;
-    for (std::int64_t number = next++; number < steps; number = next++) {
-      const std::int64_t first = number * step;
-      const std::int64_t end = std::min(first + step, strips);
-      packed.clear();
-      for (std::int64_t strip = first; strip < end; ++strip) {
-        const std::span<const std::byte> bytes = packer.pack(strip);
-        sizes[static_cast<std::size_t>(strip)] = std::ssize(bytes);
-        packed += asText(bytes);
-      }
-      turns.wait(number);
-      std::int64_t offset = file.position();
-      for (std::int64_t strip = first; strip < end; ++strip) {
-        offsets[static_cast<std::size_t>(strip)] = offset;
-        offset += sizes[static_cast<std::size_t>(strip)];
-      }
-      file.write(packed);
-      turns.pass();
+  struct Work {
+    Packer packer;
+    std::string packed = {};
+  };
+  const auto pack = [&](Work& work, std::int64_t number) {
+    work.packed.clear();
+    for (std::int64_t strip = number * step; strip < std::min((number + 1) * step, strips);
+         ++strip) {
+      const std::span<const std::byte> bytes = work.packer.pack(strip);
+      sizes[static_cast<std::size_t>(strip)] = std::ssize(bytes);
+      work.packed += asText(bytes);
     }
-  });
+  };
+  const auto write = [&](const Work& work, std::int64_t number) {
+    std::int64_t offset = file.position();
+    for (std::int64_t strip = number * step; strip < std::min((number + 1) * step, strips);
+         ++strip) {
+      offsets[static_cast<std::size_t>(strip)] = offset;
+      offset += sizes[static_cast<std::size_t>(strip)];
+    }
+    file.write(work.packed);
+  };
+  inOrder(
+      steps, [&] { return Work{Packer(header, cells, level)}; }, pack, write);
   file.patch(0, asText(tifWriteHeader(header)));
 }
 

@@ -72,7 +72,8 @@ TEST(TiffStrips, AreUsedUpToTheirLength) {
   const std::string text = strips()[3];
   for (const int compression : {tiffPlain, tiffLzw, tiffDeflate}) {
     StripPacker packer(compression);
-    const auto packed = packer.pack(bytesOf(text));
+    const Bytes bytes = bytesOf(text);
+    const auto packed = packer.pack(bytes);
     const Bytes kept(packed.begin(), packed.end());
     StripUnpacker unpacker(compression);
     for (const std::size_t length : {text.size(), text.size() - 1, text.size() / 3}) {
