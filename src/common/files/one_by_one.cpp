@@ -1,5 +1,7 @@
 #include "common/files/one_by_one.h"
 
+#include <filesystem>
+
 #include "common/files/paths.h"
 #include "common/files/run.h"
 #include "common/messages/messages.h"
@@ -14,7 +16,9 @@ std::vector<std::string> OneByOne::find(const std::string& name) {
     std::string file = findInputFile(match);
     if (!file.empty()) files.push_back(std::move(file));
   }
-  if (files.empty()) note(name, "no such file");
+  std::error_code failure;
+  if (files.empty())
+    note(name, std::filesystem::is_directory(name, failure) ? "is a folder" : "no such file");
   return files;
 }
 

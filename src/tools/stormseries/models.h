@@ -43,9 +43,9 @@ struct Model {
   InputModel id;
   // Adds the series of one storm to the store. The lines stand where the storm before ended.
   void (*readStorm)(HydrologyFile& file, SERIES_STORE& store);
-  // Looks through a file before it is read, for the names of its storms with -mr and -mw. False,
-  // after a message: the file can't be converted. Null: the model's files hold one storm.
-  bool (*findStorms)(HydrologyFile& file);
+  // Looks through a file before it is read, for the names of its storms with -mr and -mw. Null: the
+  // model's files hold one storm.
+  void (*findStorms)(HydrologyFile& file);
   Peaks peaks;
   // What there may be 10000 of, as the message says it. Blank: any number.
   std::string_view seriesLimit;
@@ -57,10 +57,10 @@ const Model& modelOf(InputModel id);
 void checkLimit(std::size_t found, std::string_view what);
 
 void readWbnmStorm(HydrologyFile& file, SERIES_STORE& store);
-bool findWbnmStorms(HydrologyFile& file);
+void findWbnmStorms(HydrologyFile& file);
 
 void readRaftsStorm(HydrologyFile& file, SERIES_STORE& store);
-bool findRaftsStorms(HydrologyFile& file);
+void findRaftsStorms(HydrologyFile& file);
 
 void readRorb(HydrologyFile& file, SERIES_STORE& store);
 void readUrbs(HydrologyFile& file, SERIES_STORE& store);

@@ -142,8 +142,8 @@ std::shared_ptr<Times> timesOf(const RaftsStorm& storm) {
 
 }  // namespace
 
-bool findRaftsStorms(HydrologyFile& file) {
-  if (!file.options.multiEvent()) return true;
+void findRaftsStorms(HydrologyFile& file) {
+  if (!file.options.multiEvent()) return;
   const std::vector<RaftsStorm> storms = readRaftsStormInfo(file.lines);
   printLine("\nA total of ", strFromInt(std::ssize(storms)),
             " storms were identified in the rafts loc or tot file.");
@@ -156,7 +156,6 @@ bool findRaftsStorms(HydrologyFile& file) {
               " Number of Time Increments = ", strFromInt(storm.increments),
               " Time Increment = ", strFromDouble(storm.increment), ".");
   }
-  return !storms.empty();
 }
 
 void readRaftsStorm(HydrologyFile& file, SERIES_STORE& store) {

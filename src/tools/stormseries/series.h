@@ -24,6 +24,12 @@ struct SERIES_STORE {
   double timeStep = 0;         // minutes; 0: the times show it
   std::string shortcoming;     // what the file lacks, though its series are sound
   PeakTable peaks;
+
+  void startStorm() {
+    series.clear();
+    timeStep = 0;
+    shortcoming.clear();
+  }
 };
 
 }  // namespace vortan::stormseries

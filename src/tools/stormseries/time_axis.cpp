@@ -29,13 +29,14 @@ std::vector<Times*> differentTimes(const std::vector<Series>& series) {
   return different;
 }
 
-// The greatest step that leads from the start to each time, as Euclid finds it. 0 when all times
-// are the same.
-double commonStep(const std::vector<Times*>& all, double start) {
+// The greatest step that leads from one time to each other, as Euclid finds it. 0 when all are the
+// same.
+double commonStep(const std::vector<Times*>& all) {
+  const double start = all.front()->front();
   double step = 0;
   for (const Times* times : all) {
     for (const double time : *times) {
-      double rest = step > 0 ? distance(time - start, step) : time - start;
+      double rest = step > 0 ? distance(time - start, step) : std::abs(time - start);
       while (rest > sameTime) {
         const double last = step;
         step = rest;
@@ -165,7 +166,7 @@ std::vector<float> valuesAtRows(const std::vector<float>& values, const Places& 
 double restoreRoundedTimes(const std::vector<Series>& series, double roundedTo) {
   const std::vector<Times*> all = differentTimes(series);
   if (all.empty()) return 0;
-  if (roundedTo == 0) roundedTo = roundingOf(commonStep(all, all.front()->front()));
+  if (roundedTo == 0) roundedTo = roundingOf(commonStep(all));
   if (roundedTo == 0) return 0;
   const double step = stepBeforeRounding(all, roundedTo) * second;
   if (step == 0) return 0;
@@ -186,7 +187,7 @@ TimeAxis findTimeAxis(const std::vector<Series>& series, double knownStep) {
     end = std::max(end, times->back());
     mostPoints = std::max(mostPoints, times->size());
   }
-  if (knownStep <= 0) axis.step = commonStep(all, axis.start);
+  if (knownStep <= 0) axis.step = commonStep(all);
   if (axis.step <= 0)
     failRun(
         "ERROR - Cannot determine time increment as first time series has less than two values");
@@ -253,8 +254,8 @@ std::vector<RowRange> placeOnRows(std::vector<Series>& series, const TimeAxis& a
   }
   if (!lostPeaks.empty())
     printLine(
-        "\nWARNING - A table with all points would need more than a million rows. This one "
-        "doesn't reach the peaks of these series:");
+        "\nWARNING - The times of the series are too close for a table of a million rows. It "
+        "doesn't reach these peaks:");
   for (const std::string& line : lostPeaks) printLine(line);
   return ranges;
 }

@@ -220,12 +220,12 @@ void warnOfOtherStorms(HydrologyFile& file) {
 
 }  // namespace
 
-bool findWbnmStorms(HydrologyFile& file) {
+void findWbnmStorms(HydrologyFile& file) {
   file.version = readWbnmMetaVersion(file.lines);
   const bool marksEvents = file.version >= severalStorms;
   if (!file.options.multiEvent()) {
-    if (marksEvents) printLine("WBNM 2019 version or later should use -mw switch... exiting");
-    return !marksEvents;
+    if (marksEvents) failRun("WBNM 2019 version or later should use -mw switch... exiting");
+    return;
   }
   if (file.version == noMetaBlock)
     failRun(joined("ERROR finding #####START_META_FILE in file: ", file.name, " ."));
@@ -253,7 +253,6 @@ bool findWbnmStorms(HydrologyFile& file) {
     for (const std::string& name : file.eventNames)
       printLine("\nDuration ", name, " mins was identified.");
   file.lines.rewind();
-  return !file.eventNames.empty();
 }
 
 void readWbnmStorm(HydrologyFile& file, SERIES_STORE& store) {

@@ -1,17 +1,10 @@
 // Writes what the readers found: the series of a storm as a table in time, the peaks of a file.
 #pragma once
 
-#include <string>
-
 #include "tools/stormseries/models.h"
+#include "tools/stormseries/output_names.h"
 
 namespace vortan::stormseries {
-
-// The local flows go to a table of their own, for WBNM only.
-struct StormOutputs {
-  std::string total;
-  std::string local;
-};
 
 // Changes the series in the store: adds the zeros of -s0 and -e0, and moves values to the rows of
 // the table where a series has times of its own.

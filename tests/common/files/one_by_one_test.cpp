@@ -15,7 +15,7 @@ TEST(OneByOne, ConvertsWhatItCanAndNamesTheRest) {
     int list = 0;
     ENTEX_OPEN_FREE_UNIT(list, "O ", "list.txt");
     OneByOne inputs;
-    for (const char* pattern : {"?.dat", "none.dat"}) {
+    for (const char* pattern : {"?.dat", "none.dat", "."}) {
       for (const std::string& name : inputs.find(pattern)) {
         inputs.convert(name, [&] {
           int output = 0;
@@ -31,7 +31,8 @@ TEST(OneByOne, ConvertsWhatItCanAndNamesTheRest) {
   EXPECT_TRUE(
       run.output.ends_with("\nERROR - Not all inputs were converted:\n"
                            "  b.dat: ERROR - Line 7 holds no number.\n"
-                           "  none.dat: no such file\n"))
+                           "  none.dat: no such file\n"
+                           "  .: is a folder\n"))
       << run.output;
   EXPECT_EQ(folder.read("list.txt"), "a.dat\nc.dat\n");
   EXPECT_TRUE(folder.has("a.dat.out") && folder.has("c.dat.out"));

@@ -61,7 +61,7 @@ TEST(Kavel, NamesPeaksThatATableOfAMillionRowsMisses) {
   EXPECT_EQ(run.status, 0) << run.output;
   EXPECT_TRUE(run.printed("Time increment:    0.0333\nMax increments:540001\n")) << run.output;
   EXPECT_TRUE(
-      run.printed("This one doesn't reach the peaks of these series:\n"
+      run.printed("It doesn't reach these peaks:\n"
                   "  QTGate:      10.000, in the table       6.349\n"))
       << run.output;
 }

@@ -1,0 +1,52 @@
+#include "tools/stormseries/output_names.h"
+
+#include "common/files/output_file.h"
+#include "common/files/paths.h"
+#include "common/files/run.h"
+#include "host/console.h"
+
+namespace vortan::stormseries {
+namespace {
+
+// The storm's outputs without "_tot", "_loc" and extension.
+std::string outputStem(const HydrologyFile& file) {
+  const SERIES_OPTIONS& options = file.options;
+  const bool isWbnm = options.inputModel == InputModel::wbnm;
+  const std::string base = pathStripExtension(file.name);
+  if (!options.multiEvent())
+    return isWbnm && options.output == OutputFormat::ts1 ? base : file.name;
+  std::string event(strTrim(file.eventNames[file.storm]));
+  for (char& c : event)
+    if (c == '/' || c == '\\' || c == ':') c = '_';
+  return joined(base, "_", event, isWbnm ? "min" : pathExtension(file.name));
+}
+
+std::string nameOutput(const HydrologyFile& file, std::string_view kind, std::string_view suffix) {
+  const SERIES_OPTIONS& options = file.options;
+  const std::string_view extension = outputExtension(options);
+  std::string name = claimOutputName(joined(outputStem(file), suffix, extension));
+  const bool sayKind = options.output == OutputFormat::ts1 &&
+                       (options.multiEvent() || options.inputModel == InputModel::wbnm);
+  printLine("   ", strUpper(extension.substr(1)), " ",
+            sayKind ? joined(kind, " Hydrographs ") : std::string(), "Output File",
+            sayKind && options.multiEvent() ? " Based On: " : ": ", name);
+  return name;
+}
+
+}  // namespace
+
+std::string_view outputExtension(const SERIES_OPTIONS& options) {
+  constexpr std::string_view extensions[] = {".ts1", ".ts2", ".csv"};  // by OutputFormat
+  return extensions[static_cast<std::size_t>(options.output)];
+}
+
+StormOutputs nameOutputs(const HydrologyFile& file) {
+  const SERIES_OPTIONS& options = file.options;
+  const bool isWbnm = options.inputModel == InputModel::wbnm;
+  if (options.output == OutputFormat::ts2 && (isWbnm || options.multiEvent()))
+    failRun("   TS2 Output Format not supported for WBNM format or multiple event switch.");
+  if (!isWbnm) return {nameOutput(file, "Total", ""), ""};
+  return {nameOutput(file, "Total", "_tot"), nameOutput(file, "Local", "_loc")};
+}
+
+}  // namespace vortan::stormseries
