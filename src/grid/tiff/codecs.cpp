@@ -52,7 +52,7 @@ std::span<const std::byte> StripPacker::pack(std::span<const std::byte> strip) {
   const std::size_t size =
       deflate_ ? libdeflate_zlib_compress(deflate_.get(), strip.data(), strip.size(),
                                           packed_.data(), packed_.size())
-               : tiff_lzw_encode(strip, packed_);
+               : lzwEncode(strip, packed_);
   return {packed_.data(), size};
 }
 
@@ -68,10 +68,10 @@ StripUnpacker::StripUnpacker(int compression) : compression_(compression) {
 
 bool StripUnpacker::unpack(std::span<const std::byte> packed, std::span<std::byte> strip) {
   if (compression_ == tiffLzw) {
-    const LzwResult result = tiff_lzw_decode(packed, strip);
+    const LzwResult result = lzwDecode(packed, strip);
     return result == LzwResult::whole || result == LzwResult::longer;
   }
-  if (compression_ == tiffPackBits) return tiff_packbits_decode(packed, strip);
+  if (compression_ == tiffPackBits) return packBitsDecode(packed, strip);
   if (compression_ == tiffDeflate) {
     const libdeflate_result result = libdeflate_zlib_decompress(
         inflate_.get(), packed.data(), packed.size(), strip.data(), strip.size(), nullptr);
@@ -83,7 +83,7 @@ bool StripUnpacker::unpack(std::span<const std::byte> packed, std::span<std::byt
   return true;
 }
 
-bool tiff_packbits_decode(std::span<const std::byte> packed, std::span<std::byte> strip) {
+bool packBitsDecode(std::span<const std::byte> packed, std::span<std::byte> strip) {
   while (!strip.empty()) {
     if (packed.size() < 2) return false;
     const auto header = static_cast<std::size_t>(packed[0]);

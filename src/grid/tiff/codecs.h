@@ -53,7 +53,7 @@ constexpr std::size_t lzwBound(std::size_t length) {
   return length + length / 2 + length / 512 + 16;
 }
 // The length of the packed form. `packed` has that room.
-std::size_t tiff_lzw_encode(std::span<const std::byte> strip, std::span<std::byte> packed);
+std::size_t lzwEncode(std::span<const std::byte> strip, std::span<std::byte> packed);
 
 enum class LzwResult {
   damaged,  // or too short
@@ -61,10 +61,10 @@ enum class LzwResult {
   longer,     // the strip is full, and the string that filled it goes on
   noLzwStrip  // the first code is wrong
 };
-LzwResult tiff_lzw_decode(std::span<const std::byte> packed, std::span<std::byte> strip);
+LzwResult lzwDecode(std::span<const std::byte> packed, std::span<std::byte> strip);
 
 // ---- PackBits
 
-bool tiff_packbits_decode(std::span<const std::byte> packed, std::span<std::byte> strip);
+bool packBitsDecode(std::span<const std::byte> packed, std::span<std::byte> strip);
 
 }  // namespace vortan

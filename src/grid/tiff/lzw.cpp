@@ -182,11 +182,11 @@ struct String {
 
 }  // namespace
 
-std::size_t tiff_lzw_encode(std::span<const std::byte> strip, std::span<std::byte> packed) {
+std::size_t lzwEncode(std::span<const std::byte> strip, std::span<std::byte> packed) {
   return LzwEncoder(packed.data()).encode(strip);
 }
 
-LzwResult tiff_lzw_decode(std::span<const std::byte> packed, std::span<std::byte> strip) {
+LzwResult lzwDecode(std::span<const std::byte> packed, std::span<std::byte> strip) {
   constexpr std::size_t mostStrings = 4096 + 1023;  // clear codes may come late
   std::array<String, mostStrings> table;
   std::size_t free = firstFree;

@@ -6,6 +6,8 @@
 #include <string>
 #include <string_view>
 
+#include "grid/tiff/exported_codecs.h"
+
 namespace vortan::test {
 namespace {
 
@@ -18,7 +20,7 @@ Bytes bytesOf(std::string_view text) {
 
 Bytes lzw(std::string_view text) {
   Bytes packed(lzwBound(text.size()));
-  packed.resize(tiff_lzw_encode(bytesOf(text), packed));
+  packed.resize(lzwEncode(bytesOf(text), packed));
   return packed;
 }
 
@@ -47,7 +49,7 @@ TEST(TiffLzw, ReadsWhatItWrites) {
   for (const std::string& text : strips()) {
     const Bytes packed = lzw(text);
     Bytes strip(text.size());
-    EXPECT_EQ(tiff_lzw_decode(packed, strip), LzwResult::whole);
+    EXPECT_EQ(lzwDecode(packed, strip), LzwResult::whole);
     EXPECT_TRUE(strip == bytesOf(text)) << text.size();
   }
 }
@@ -55,7 +57,7 @@ TEST(TiffLzw, ReadsWhatItWrites) {
 TEST(TiffLzw, TellsWhatIsWrongWithAStrip) {
   const auto decode = [](std::string_view packed, std::size_t length) {
     Bytes strip(length);
-    return tiff_lzw_decode(bytesOf(packed), strip);
+    return lzwDecode(bytesOf(packed), strip);
   };
   EXPECT_EQ(decode("", 0), LzwResult::whole);
   EXPECT_EQ(decode("", 1), LzwResult::noLzwStrip);
@@ -64,16 +66,16 @@ TEST(TiffLzw, TellsWhatIsWrongWithAStrip) {
   EXPECT_EQ(decode("\x80\x40\xC0\x80", 9), LzwResult::damaged);  // a code without a string
   const Bytes packed = lzw("abababab");
   Bytes strip(5);
-  EXPECT_EQ(tiff_lzw_decode(packed, strip), LzwResult::longer);
+  EXPECT_EQ(lzwDecode(packed, strip), LzwResult::longer);
   EXPECT_EQ(strip, bytesOf("ababa"));
 }
 
 TEST(TiffStrips, AreUsedUpToTheirLength) {
   const std::string text = strips()[3];
+  const Bytes whole = bytesOf(text);
   for (const int compression : {tiffPlain, tiffLzw, tiffDeflate}) {
     StripPacker packer(compression);
-    const Bytes bytes = bytesOf(text);
-    const auto packed = packer.pack(bytes);
+    const auto packed = packer.pack(whole);
     const Bytes kept(packed.begin(), packed.end());
     StripUnpacker unpacker(compression);
     for (const std::size_t length : {text.size(), text.size() - 1, text.size() / 3}) {
@@ -101,6 +103,45 @@ TEST(TiffStrips, UnpackRuns) {
     strip.resize(200);
     EXPECT_FALSE(unpacker.unpack(bytesOf(c.packed), strip)) << c.strip;
   }
+}
+
+// What a host does that calls the codecs by their names.
+TEST(ExportedCodecs, TellHowItWent) {
+  const std::string text(5000, 'x');
+  const auto* source = reinterpret_cast<const std::uint8_t*>(text.data());
+  std::vector<std::uint8_t> packed(5000), strip(5000);
+  const std::int32_t length = 5000, level = -1;
+  const std::int64_t longLength = length;
+  std::int32_t status = -9;
+
+  std::uint32_t size = 5000;
+  tiff_deflate(source, &length, packed.data(), &size, &level, &status);
+  EXPECT_EQ(status, 0);
+  const auto packedLength = static_cast<std::int32_t>(size);
+  size = 5000;
+  tiff_inflate(packed.data(), &packedLength, strip.data(), &size, &status);
+  EXPECT_EQ(std::tuple(status, size), std::tuple(0, 5000));
+  EXPECT_EQ(std::string(strip.begin(), strip.end()), text);
+  const std::int32_t cut = packedLength - 1;
+  tiff_inflate(packed.data(), &cut, strip.data(), &size, &status);
+  EXPECT_EQ(status, -3);
+  size = static_cast<std::uint32_t>(cut);
+  tiff_deflate(source, &length, packed.data(), &size, &level, &status);
+  EXPECT_EQ(status, 100);
+
+  std::int32_t lzwSize = 5000;
+  tiff_lzw_encode(source, &longLength, nullptr, packed.data(), &lzwSize, &status);
+  EXPECT_EQ(status, 1);
+  const std::int64_t lzwLength = lzwSize;
+  for (const auto& [room, expected] :
+       {std::pair{5000, 1}, std::pair{5001, 0}, std::pair{4999, 2}}) {
+    const std::int64_t longRoom = room;
+    tiff_lzw_decode(packed.data(), &lzwLength, strip.data(), &longRoom, 0, &lzwSize, &status);
+    EXPECT_EQ(status, expected) << room;
+  }
+  lzwSize = 10;
+  tiff_lzw_encode(source, &longLength, nullptr, packed.data(), &lzwSize, &status);
+  EXPECT_EQ(status, 2);
 }
 
 }  // namespace
