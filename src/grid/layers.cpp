@@ -8,6 +8,7 @@
 #include <memory>
 #include <utility>
 
+#include "common/files/output_file.h"
 #include "common/files/paths.h"
 #include "common/files/registry.h"
 #include "common/files/run.h"
@@ -198,7 +199,10 @@ void gridCloseLayer(int& id) {
   // Free first: when the close fails, the run ends and closes the grids that are still open.
   const Layer closed = std::exchange(layer(id, "gridCloseLayer"), Layer());
   id = 0;
-  if (closed.writer) use(closed.writer.get(), [](GridWriter& writer) { writer.close(); });
+  if (!closed.writer) return;
+  OutputSet files;
+  use(closed.writer.get(), [](GridWriter& writer) { writer.close(); });
+  files.takeNames();
 }
 
 void gridCloseAll(int format) {

@@ -1,9 +1,11 @@
 #include "host/file.h"
 
+#include <dirent.h>
 #include <fcntl.h>
 #include <signal.h>
 #include <sys/file.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -96,6 +98,16 @@ bool File::write(const void* bytes, std::size_t count) {
   return true;
 }
 
+bool copyInto(const std::string& from, const std::string& to) {
+  File source, target;
+  if (!source.open(from, File::Mode::read) || !target.open(to, File::Mode::replace)) return false;
+  std::vector<char> block(1 << 20);
+  std::int64_t count;
+  while ((count = source.read(block.data(), block.size())) > 0)
+    if (!target.write(block.data(), static_cast<std::size_t>(count))) return false;
+  return count == 0 && target.close();
+}
+
 bool File::writeAt(std::int64_t position, const void* bytes, std::size_t count) {
   const char* next = static_cast<const char*>(bytes);
   while (count > 0) {
@@ -120,14 +132,34 @@ bool File::lockAlone() { return flock(descriptor_, LOCK_EX | LOCK_NB) == 0; }
 
 bool mayWrite(const std::string& name) { return access(name.c_str(), W_OK) == 0; }
 
+namespace {
+
+std::string temporaryName() {
+  static std::random_device random;
+  char name[32];
+  std::snprintf(name, sizeof name, ".part-%08x%08x", random(), random());
+  return name;
+}
+
+constexpr int mostAttempts = 100;  // to find an unused name
+
+}  // namespace
+
+bool createTemporaryFolder(const std::string& folder, std::string& name) {
+  for (int attempt = 0; attempt < mostAttempts; ++attempt) {
+    name = folder + temporaryName() + '/';
+    if (mkdir(name.c_str(), 0777) == 0) return true;
+    if (errno != EEXIST) break;
+  }
+  name.clear();
+  return false;
+}
+
 bool createTemporaryFile(const std::string& folder, const std::string& extension,
                          const std::string& model, std::string& name) {
-  static std::random_device random;
   int descriptor = -1;
-  for (int attempt = 0; attempt < 100; ++attempt) {
-    char unique[32];
-    std::snprintf(unique, sizeof unique, ".part-%08x%08x", random(), random());
-    name = folder + unique + extension;
+  for (int attempt = 0; attempt < mostAttempts; ++attempt) {
+    name = folder + temporaryName() + extension;
     descriptor = open(name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, newFilePermissions);
     if (descriptor >= 0 || errno != EEXIST) break;
   }
@@ -170,10 +202,30 @@ class TemporaryFilesLock {
   sigset_t before_;
 };
 
+// With calls that a signal's handler may make.
+void removeFolder(const char* name) {
+  const int folder = open(name, O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+  alignas(dirent64) char entries[4096];
+  for (long size; (size = syscall(SYS_getdents64, folder, entries, sizeof entries)) > 0;) {
+    for (long at = 0; at < size;) {
+      const auto* entry = reinterpret_cast<const dirent64*>(entries + at);
+      unlinkat(folder, entry->d_name, 0);
+      at += entry->d_reclen;
+    }
+  }
+  close(folder);
+  rmdir(name);
+}
+
 extern "C" void removeTemporaryFilesAndEnd(int signal) {
   while (temporaryFilesInUse.test_and_set(std::memory_order_acquire)) {
   }
-  for (const std::string& name : temporaryFiles) unlink(name.c_str());
+  for (const std::string& name : temporaryFiles) {
+    if (name.ends_with('/'))
+      removeFolder(name.c_str());
+    else
+      unlink(name.c_str());
+  }
   ::signal(signal, SIG_DFL);
   raise(signal);
 }

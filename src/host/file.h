@@ -39,6 +39,8 @@ class File {
 };
 
 bool mayWrite(const std::string& name);  // an existing file
+// Writes one file's bytes into the other, which keeps its owner and permissions.
+bool copyInto(const std::string& from, const std::string& to);
 
 // Creates an empty hidden file with an unused name that ends in `extension`. It has the permissions
 // and the group of `model`, or those of any new file when there is no such file. On failure the
@@ -46,7 +48,11 @@ bool mayWrite(const std::string& name);  // an existing file
 bool createTemporaryFile(const std::string& folder, const std::string& extension,
                          const std::string& model, std::string& name);
 
-// Temporary files that are to vanish when a signal (Ctrl+C, a closed terminal, kill) ends the run.
+// The same for a folder. Its name ends with a separator.
+bool createTemporaryFolder(const std::string& folder, std::string& name);
+
+// Temporary files and folders that are to vanish when a signal (Ctrl+C, a closed terminal, kill)
+// ends the run.
 void removeWhenInterrupted(const std::string& name);
 void keepWhenInterrupted(const std::string& name);
 // Installs the handlers; also lets a write to a closed pipe or beyond a user's limit fail in place

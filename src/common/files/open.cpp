@@ -49,10 +49,6 @@ enum class Outcome { open, again, givenUp };
 
 Outcome afterwards(Reply reply) { return reply == Reply::end ? Outcome::givenUp : Outcome::again; }
 
-std::string caption() {
-  return joined(entexRegistry().programName, " ", entexRegistry().simulationName);
-}
-
 void echo(std::string_view text) {
   if (entexRegistry().echoAll || entexRegistry().echoToConsole) print(text);
 }
@@ -169,22 +165,6 @@ Outcome askToCloseOther(int other, std::string& name, std::string_view label) {
   return afterwards(reply);
 }
 
-Outcome askToFreeFile(const std::string& name, const std::string& reason) {
-  const bool exists = !findExactFile(name).empty();
-  return afterwards(
-      ask({Kind::retry,
-           joined("Can't open: \n", name, "\n", reason,
-                  "\nAnother application or user maybe using it,\n"
-                  "   or the file's folder does not exist.\n"
-                  "If so, close the file or create file path.\n\nPress Enter to Continue\n"),
-           joined(exists ? "File is locked by another application and could not be accessed: "
-                         : "File or path does not exist or could not be accessed: ",
-                  name, " (", reason, ")"),
-           "Above file is locked by another application.\n\n"
-           "Close the file in the other application and press Retry.",
-           BoxStyle::retryCancel, caption()}));
-}
-
 Outcome provideFolder(const std::string& name, const std::string& folder) {
   const ENTEX_UNIT_REGISTRY& registry = entexRegistry();
   std::string message;
@@ -248,7 +228,7 @@ Outcome openOutput(FileUnit& file, int unit, std::string& name, const Mode& mode
     reason = file.error();
   }
   echo(joined("Can't Open: ", target, "\n"));
-  return askToFreeFile(target, reason);
+  return afterwards(askToFreeFile(target, reason));
 }
 
 }  // namespace

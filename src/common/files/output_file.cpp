@@ -1,13 +1,18 @@
 #include "common/files/output_file.h"
 
+#include <algorithm>
 #include <filesystem>
+#include <iterator>
 #include <set>
 #include <utility>
 
 #include "common/files/paths.h"
+#include "common/files/run.h"
+#include "common/files/take_names.h"
 #include "common/messages/messages.h"
 #include "common/text/text.h"
 #include "host/file.h"
+#include "host/folder.h"
 
 namespace vortan {
 
@@ -16,7 +21,13 @@ namespace fs = std::filesystem;
 namespace {
 
 bool givenUp = false;
+OutputSet* waitingSet = nullptr;
 std::set<std::string> claimedNames;
+
+void removeFile(const std::string& name) {
+  std::error_code ignored;
+  fs::remove(name, ignored);
+}
 
 // Names of what is already open, which may well be a regular file: `> file`.
 bool isOpenStream(std::string_view name) {
@@ -53,38 +64,85 @@ OutputFile::OutputFile(std::string_view name)
   removeWhenInterrupted(writeName_);
 }
 
+OutputFile OutputFile::withSideFiles(std::string_view name) {
+  OutputFile output;
+  output.name_ = pathNativeSeparators(name);
+  output.target_ = output.writeName_ = behindLinks(output.name_);
+  if (isWrittenDirectly(output.target_)) return output;
+  if (!createTemporaryFolder(pathFolder(output.target_), output.folder_)) return output;
+  output.writeName_ = joined(output.folder_, pathFileName(output.target_));
+  removeWhenInterrupted(output.folder_);
+  return output;
+}
+
 OutputFile::OutputFile(OutputFile&& other) noexcept { *this = std::move(other); }
 
 OutputFile& OutputFile::operator=(OutputFile&& other) noexcept {
   std::swap(name_, other.name_);
   std::swap(target_, other.target_);
   std::swap(writeName_, other.writeName_);
+  std::swap(folder_, other.folder_);
   return *this;
 }
 
-OutputFile::~OutputFile() { giveUp(); }
+OutputFile::~OutputFile() { drop(); }
 
-void OutputFile::giveUp() {
-  if (writeName_ != target_) {
-    std::error_code ignored;
-    fs::remove(writeName_, ignored);
-    keepWhenInterrupted(writeName_);
-  }
+void OutputFile::drop() {
+  if (writeName_ == target_) return;
+  const std::string& temporary = folder_.empty() ? writeName_ : folder_;
+  std::error_code ignored;
+  fs::remove_all(temporary, ignored);
+  keepWhenInterrupted(temporary);
   writeName_ = target_;
+}
+
+void OutputFile::addTo(std::vector<Renaming>& files) const {
+  if (writeName_ == target_) return;
+  files.push_back({writeName_, target_});
+  if (folder_.empty()) return;
+  forEachEntry(folder_, [&](std::string_view entry, bool) {
+    std::string file = joined(folder_, entry);
+    if (file != writeName_ && !entry.starts_with('.'))
+      files.push_back({std::move(file), joined(pathFolder(target_), entry)});
+  });
 }
 
 bool OutputFile::commit(std::string& reason) {
   if (writeName_ == target_) return true;
-  std::error_code failure;
-  if (!givenUp) fs::rename(writeName_, target_, failure);
-  if (givenUp || failure) {
-    giveUp();
-    reason = failure.message();
-    return !failure;
+  if (waitingSet && !givenUp) {
+    waitingSet->files_.push_back(std::move(*this));
+    return true;
   }
-  keepWhenInterrupted(writeName_);
-  writeName_ = target_;
-  return true;
+  std::vector<Renaming> files;
+  addTo(files);
+  const bool good = givenUp || takeNames(files, reason);
+  drop();
+  return good;
+}
+
+OutputSet::OutputSet() : outer_(std::exchange(waitingSet, this)) {}
+OutputSet::~OutputSet() { waitingSet = outer_; }
+
+void OutputSet::takeNames() {
+  if (outer_) {
+    std::ranges::move(files_, std::back_inserter(outer_->files_));
+    std::ranges::move(outdated_, std::back_inserter(outer_->outdated_));
+    return;
+  }
+  std::vector<Renaming> files;
+  for (const OutputFile& file : files_) file.addTo(files);
+  std::string reason;
+  if (!files.empty() && !vortan::takeNames(files, reason))
+    failRun(joined("ERROR - File \"", files.front().to, "\" could not be replaced: ", reason, "."));
+  for (const std::string& name : outdated_) removeFile(name);
+  files_.clear();
+}
+
+void removeOutdated(const std::string& name) {
+  if (waitingSet)
+    waitingSet->outdated_.push_back(name);
+  else if (!givenUp)
+    removeFile(name);
 }
 
 OutputsGivenUp::OutputsGivenUp(bool now) : before_(givenUp) { givenUp = givenUp || now; }

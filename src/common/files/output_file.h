@@ -1,8 +1,11 @@
-// An output that replaces a file only when it is whole.
+// Outputs that replace files only when they are whole.
 //
 // The bytes go to a temporary name in the same folder, which takes the final name at commit(). When
 // the object ends without it, the run has failed: the temporary file goes and an older file of that
 // name stays. So an output may have the name of an input that is still being read.
+//
+// A whole result is never thrown away: where it can't take its name it is copied into place, else
+// the user is asked to free the name, else it is kept under a name that is shown.
 //
 // Written directly: a name that is no regular file ("/dev/stdout"); a .log, which is read while it
 // grows and tells why a run failed; a file in a folder that takes no new ones.
@@ -10,13 +13,19 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace vortan {
+
+struct Renaming;
 
 class OutputFile {
  public:
   OutputFile() = default;
   explicit OutputFile(std::string_view name);
+  // For libraries that write files by name and others beside them (.tfw, .aux.xml), named after the
+  // first: all of them take their names.
+  static OutputFile withSideFiles(std::string_view name);
   OutputFile(OutputFile&& other) noexcept;
   OutputFile& operator=(OutputFile&& other) noexcept;
   ~OutputFile();
@@ -24,16 +33,42 @@ class OutputFile {
   const std::string& name() const { return name_; }            // the final name
   const std::string& writeName() const { return writeName_; }  // where to write until then
 
-  // Call it after the file was closed without error. False, with the system's reason, on failure.
+  // Call it after the file was closed without error. False, with the reason, on failure.
   bool commit(std::string& reason);
 
  private:
-  void giveUp();
+  friend class OutputSet;
+  void addTo(std::vector<Renaming>& files) const;
+  void drop();
 
   std::string name_;
   std::string target_;     // the file behind the name, which may be a symbolic link
   std::string writeName_;  // equal to the target when it is written directly
+  std::string folder_;     // a temporary one that holds the file and those beside it
 };
+
+// Files that take their names together or not at all: .shp with .dbf, .flt with .hdr. Outputs that
+// are committed while it exists wait for takeNames(); without that they are given up.
+class OutputSet {
+ public:
+  OutputSet();
+  ~OutputSet();
+  OutputSet(const OutputSet&) = delete;
+  OutputSet& operator=(const OutputSet&) = delete;
+
+  void takeNames();  // ends the run when it can't
+
+ private:
+  friend class OutputFile;
+  friend void removeOutdated(const std::string& name);
+
+  OutputSet* outer_;
+  std::vector<OutputFile> files_;
+  std::vector<std::string> outdated_;
+};
+// Removes a file that belongs to an older output of that name, if there is one. Within a set it
+// goes when the set takes its names.
+void removeOutdated(const std::string& name);
 
 // While one exists, the run is ending because it failed: commit() drops the output and reports no
 // error. So layers and units can be closed in the usual way without replacing anything.

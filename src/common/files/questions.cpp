@@ -1,8 +1,10 @@
 #include "common/files/questions.h"
 
+#include "common/files/paths.h"
 #include "common/files/registry.h"
 #include "common/files/run.h"
 #include "common/messages/messages.h"
+#include "common/text/text.h"
 #include "host/console.h"
 
 namespace vortan {
@@ -65,6 +67,25 @@ const Person& whoAnswers() {
 Reply ask(const Question& question, std::string* text) {
   std::string ignored;
   return whoAnswers().ask(question, text ? *text : ignored);
+}
+
+std::string caption() {
+  return joined(entexRegistry().programName, " ", entexRegistry().simulationName);
+}
+
+Reply askToFreeFile(const std::string& name, const std::string& reason) {
+  const bool exists = !findExactFile(name).empty();
+  return ask({Question::Kind::retry,
+              joined("Can't open: \n", name, "\n", reason,
+                     "\nAnother application or user maybe using it,\n"
+                     "   or the file's folder does not exist.\n"
+                     "If so, close the file or create file path.\n\nPress Enter to Continue\n"),
+              joined(exists ? "File is locked by another application and could not be accessed: "
+                            : "File or path does not exist or could not be accessed: ",
+                     name, " (", reason, ")"),
+              "Above file is locked by another application.\n\n"
+              "Close the file in the other application and press Retry.",
+              BoxStyle::retryCancel, caption()});
 }
 
 void noteInLog(std::string_view line) {

@@ -34,6 +34,10 @@ enum class Reply {
 // Ends the run with status 1 when an answer is needed and nobody gives one. `text` takes the line
 // that was typed.
 Reply ask(const Question& question, std::string* text = nullptr);
+// The program and the simulation, over a message box.
+std::string caption();
+// An output can't be opened or replaced: the user may close it elsewhere and have it tried again.
+Reply askToFreeFile(const std::string& name, const std::string& reason);
 
 // A line on the console and, when there is one, in the log.
 void announce(std::string_view line);

@@ -6,6 +6,7 @@
 #include <memory>
 #include <utility>
 
+#include "common/files/output_file.h"
 #include "common/files/paths.h"
 #include "common/files/registry.h"
 #include "common/files/run.h"
@@ -154,7 +155,10 @@ void closeSlot(int gisID) {
   // Free first: a close that fails ends the run, which closes the layers that are still open.
   const LayerSlot closed = std::exchange(slot, {});
   if (closed.input) closed.input->close();
-  if (closed.output) closed.output->close();
+  if (!closed.output) return;
+  OutputSet files;
+  closed.output->close();
+  files.takeNames();
 }
 
 }  // namespace

@@ -6,7 +6,6 @@
 #include <algorithm>
 #include <array>
 #include <cstdint>
-#include <filesystem>
 #include <limits>
 
 #include "common/files/output_file.h"
@@ -334,7 +333,10 @@ class ShapefileOutput {
       fileUnit(prj).writeLine(projection_);
       ENTEX_CLOSE_UNIT(prj);
     }
-    removeOutdated();
+    // What an earlier file of this name left behind would be taken for part of the new one: its
+    // projection and the spatial indexes of other programs.
+    if (projection_.empty()) removeOutdated(stem_ + ".prj");
+    for (const char* extension : {".qix", ".sbn", ".sbx"}) removeOutdated(stem_ + extension);
   }
 
  private:
@@ -353,15 +355,6 @@ class ShapefileOutput {
       fileUnit(unit).patch(boxAt, bytes);
     }
     ENTEX_CLOSE_UNIT(unit);
-  }
-
-  // What an earlier file of this name left behind would be taken for part of the new one: its
-  // projection and the spatial indexes of other programs.
-  void removeOutdated() const {
-    std::error_code error;
-    for (const std::string_view extension : {".prj", ".qix", ".sbn", ".sbx"})
-      if (extension != ".prj" || projection_.empty())
-        std::filesystem::remove(stem_ + std::string(extension), error);
   }
 
   void encode(const GIS_OBJECT_TYPE& object) {

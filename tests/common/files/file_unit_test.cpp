@@ -1,16 +1,13 @@
 #include "common/files/file_unit.h"
 
 #include <gtest/gtest.h>
-#include <sys/stat.h>
 
 #include <filesystem>
 
-#include "common/files/output_file.h"
 #include "support/program.h"
 
 namespace vortan::test {
 
-namespace fs = std::filesystem;
 using Access = FileUnit::Access;
 
 namespace {
@@ -121,49 +118,6 @@ TEST(FileUnit, RemembersTheFirstFailure) {
   EXPECT_EQ(file.error(), "No such file or directory");
   EXPECT_FALSE(file.open(folder.path(), Access::read));
   EXPECT_EQ(file.error(), "Is a directory");
-}
-
-TEST(OutputFile, ReplacesOnlyWhenWhole) {
-  const TemporaryFolder folder;
-  folder.write("a.txt", "old\n");
-  chmod(folder.path("a.txt").c_str(), 0640);
-  fs::create_symlink("a.txt", folder.path("link"));
-  {
-    FileUnit input, output;
-    ASSERT_TRUE(input.open(folder.path("a.txt"), Access::read));
-    ASSERT_TRUE(output.open(folder.path("link"), Access::replace));
-    output.writeLine("given up");
-  }
-  EXPECT_EQ(folder.read("a.txt"), "old\n");
-  EXPECT_EQ(folder.names().size(), 2u) << "a temporary file is left";
-
-  FileUnit input, output;
-  std::string_view line;
-  ASSERT_TRUE(input.open(folder.path("a.txt"), Access::read));
-  ASSERT_TRUE(output.open(folder.path("link"), Access::replace));
-  output.writeLine("new");
-  EXPECT_EQ(folder.read("a.txt"), "old\n");
-  EXPECT_TRUE(output.close());
-  EXPECT_TRUE(input.readLine(line));
-  EXPECT_EQ(line, "old");
-  EXPECT_EQ(folder.read("a.txt"), "new\n");
-  EXPECT_TRUE(fs::is_symlink(folder.path("link")));
-  struct stat status;
-  stat(folder.path("a.txt").c_str(), &status);
-  EXPECT_EQ(status.st_mode & 0777, 0640u);
-  EXPECT_EQ(folder.names().size(), 2u);
-}
-
-TEST(OutputFile, SecondOutputOfARunGetsItsOwnName) {
-  const TemporaryFolder folder;
-  forgetClaimedNames();
-  EXPECT_EQ(claimOutputName(folder.path("a.asc")), folder.path("a.asc"));
-  EXPECT_EQ(claimOutputName(folder.path("./a.asc")), folder.path("./a_2.asc"));
-  EXPECT_EQ(claimOutputName(folder.path("a.asc")), folder.path("a_3.asc"));
-  // Names differ also in a folder that can't be searched.
-  std::filesystem::create_directory_symlink("loop", folder.path("loop"));
-  for (const std::string name : {"loop/a.asc", "loop/b.asc"})
-    EXPECT_EQ(claimOutputName(folder.path(name)), folder.path(name));
 }
 
 }  // namespace vortan::test

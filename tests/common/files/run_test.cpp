@@ -5,6 +5,7 @@
 
 #include <cstdlib>
 
+#include "common/files/output_file.h"
 #include "common/files/registry.h"
 #include "common/files/session.h"
 
@@ -86,10 +87,12 @@ TEST(Run, LeavesNothingBehindWhenInterrupted) {
   folder.write("a.csv", "old\n");
   const ProgramResult run = session(folder, [] {
     startWriting();
+    const OutputFile grid = OutputFile::withSideFiles("b.tif");
+    startWriting((grid.writeName() + ".aux.xml").c_str());
     raise(SIGTERM);
   });
   EXPECT_EQ(run.status, 128 + SIGTERM);
-  EXPECT_EQ(folder.names(), std::vector<std::string>{"a.csv"});
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.path()), {}), 1);
 }
 
 TEST(Run, NeedsNoConsole) {

@@ -1,6 +1,7 @@
 #include "common/gis/layer.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 #include <unistd.h>
 
 #include "common/files/registry.h"
@@ -176,6 +177,25 @@ TEST(GisLayer, FailedRunsLeaveEarlierOutputsAlone) {
   EXPECT_EQ(result.status, 1);
   EXPECT_EQ(folder.names(), std::vector<std::string>{"a_P.shp"});
   EXPECT_EQ(folder.read("a_P.shp"), "earlier");
+}
+
+TEST(GisLayer, LeavesNothingOfItselfOnAFullDisk) {
+  for (const char* name : {"a.shp", "a.mif", "a.gpkg"}) {
+    const TemporaryFolder folder;
+    const ProgramResult result = session(folder, [name] {
+      const rlimit smallDisk{200'000, 200'000};
+      setrlimit(RLIMIT_FSIZE, &smallDisk);
+      const int layer = gisOpenLayer(name, GisMode::output, "P");
+      writeHeader(layer);
+      for (std::int64_t i = 0; i < 20'000; ++i)
+        gisWriteObject(layer, {.kind = GisKind::point, .points = {{1, 2}}}, {i});
+      finishRun(true, "\nFinished.");
+    });
+    EXPECT_EQ(result.status, 1) << name;
+    EXPECT_TRUE(result.printed("ERROR"));
+    EXPECT_FALSE(result.printed("Finished.")) << result.output;
+    EXPECT_EQ(folder.names(), std::vector<std::string>{}) << name;
+  }
 }
 
 TEST(GisLayer, IsWholeWhenARunEndsWithoutClosingIt) {
