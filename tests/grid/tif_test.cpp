@@ -99,6 +99,27 @@ TEST(GeoTiff, KeepsValidCellsWhateverTheNoDataTextSays) {
   EXPECT_EQ(southernRow("********************"), (Cells{0, -999, lowest}));
 }
 
+std::string projectionOf(const std::string& path) {
+  const GDALDatasetUniquePtr file(GDALDataset::Open(path.c_str(), GDAL_OF_RASTER));
+  return file ? file->GetProjectionRef() : "no file";
+}
+
+TEST(GeoTiff, CarriesTheProjectionOn) {
+  for (const std::string system :
+       {projected,
+        "+proj=tmerc +lat_0=1 +lon_0=152.5 +k=0.9997 +x_0=55000 +ellps=GRS80 +units=m"}) {
+    const TemporaryFolder folder;
+    folder.write("a.asc", asciiGrid({"1 2 3", "4 5 6"}));
+    writeImage(folder.path("b.tif"),
+               {.place = {100, 10, 0, 220, 0, -10}, .projection = system, .areaOrPoint = "Point"});
+    ASSERT_EQ(
+        runIn(folder, "cellmorph", {"-b", "-max", "-tif", "-out", "c", "b.tif", "b.tif"}).status,
+        0);
+    EXPECT_EQ(projectionOf(folder.path("c.tif")), projectionOf(folder.path("b.tif")));
+    EXPECT_NE(projectionOf(folder.path("c.tif")), "");
+  }
+}
+
 TEST(GeoTiff, IsRefusedWithTheReason) {
   const struct {
     Image image;
