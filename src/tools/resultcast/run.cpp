@@ -5,8 +5,7 @@
 #include "common/files/paths.h"
 #include "common/files/questions.h"
 #include "common/files/registry.h"
-#include "common/gis/mif.h"
-#include "common/gis/projection.h"
+#include "common/gis/projection_template.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -68,34 +67,10 @@ void findInputs(CAST_OPTIONS& options) {
   if (suffix == "_v" && !options.vectorMax) options.vectorMax = 10.0F;
 }
 
-// The projection of all outputs is that of a template beside the input.
 void setProjection(const CAST_OPTIONS& options) {
-  const std::string_view extension = options.mifOutput ? ".mif" : ".prj";
   if (!options.mifOutput && !options.shpOutput && !options.ascOutput) return;
-  std::string file;
-  for (const std::string_view stem : {"Header", "Projection"})
-    if (file.empty()) file = findInputFile(joined(pathFolder(options.input), stem, extension));
-  GisProjection& projection = gisSettings().output;
-  if (options.mifOutput) {
-    if (file.empty()) {
-      warnAndPause("WARNING - A Header.mif or Projection.mif file does not exist in folder.",
-                   "          Non-Earth Coordinates will be used.");
-      return;
-    }
-    printLine("\nUsing ", file, " for setting projection.");
-    FileUnit mif;
-    if (mif.open(file, FileUnit::Access::read)) projection.coordSys = mifFindCoordSysLine(mif);
-    if (projection.coordSys.empty())
-      failRun(joined("ERROR - Unable to find CoordSys line in ", file));
-    printLine("\nmif Projection: ", projection.coordSys);
-  } else if (file.empty()) {
-    printLine("\nWARNING - A Header.prj or Projection.prj file does not exist in folder.");
-    printLine("   No projection file being written.");
-  } else {
-    printLine("GIS Projection being extracted from ", file);
-    projection.wkt = readPrjFile(file);
-    printLine("\nshp Projection: ", projection.wkt);
-  }
+  const GisFormat format = options.mifOutput ? GisFormat::mif : GisFormat::shapefile;
+  takeProjectionBeside(options.input, format, MissingTemplate::isAWarning);
 }
 
 void askForGridSize(CAST_OPTIONS& options, std::string_view reason) {

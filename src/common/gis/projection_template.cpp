@@ -1,0 +1,73 @@
+#include "common/gis/projection_template.h"
+
+#include "common/files/paths.h"
+#include "common/files/registry.h"
+#include "common/files/run.h"
+#include "common/gis/mi.h"
+#include "common/gis/projection.h"
+#include "common/messages/messages.h"
+#include "common/text/text.h"
+#include "host/console.h"
+
+namespace vortan {
+namespace {
+
+std::string_view extensionOf(GisFormat format) {
+  return format == GisFormat::mif ? ".mif" : ".prj";
+}
+
+void takeCoordSys(const std::string& file) {
+  int mif = 0;
+  ENTEX_OPEN_FREE_UNIT(mif, "I ", file);
+  const std::string line = miFindCoordSysLine(mif);
+  ENTEX_CLOSE_UNIT(mif);
+  if (line.empty()) failRun(joined("ERROR - Unable to find CoordSys line in ", file));
+  printLine("\nmif Projection: ", line);
+  gisSettings().output = {.coordSys = line};
+}
+
+void takeWkt(const std::string& file) {
+  const std::string text = readPrjFile(file);
+  if (text.empty())
+    failRun(joined("ERROR - Projection line could not be found in \"GIS Projection\" .prj file.",
+                   file));
+  printLine("\nshp Projection: ", text);
+  gisSettings().output = {.wkt = text};
+}
+
+void reportMissing(GisFormat format, MissingTemplate missing) {
+  const std::string text = joined(" - A Header", extensionOf(format), " or Projection",
+                                  extensionOf(format), " file does not exist in folder.");
+  if (missing == MissingTemplate::endsTheRun) failRun("ERROR" + text);
+  if (format == GisFormat::mif)
+    warnAndPause("WARNING" + text, "          Non-Earth Coordinates will be used.");
+  else
+    msgWrite(1, "WARNING" + text, "   No projection file being written.");
+}
+
+}  // namespace
+
+std::string findProjectionTemplate(std::string_view input, GisFormat format) {
+  const std::string folder = pathFolder(input);
+  const std::string file = findInputFile(joined(folder, "Header", extensionOf(format)));
+  return file.empty() ? findInputFile(joined(folder, "Projection", extensionOf(format))) : file;
+}
+
+void takeProjectionFrom(const std::string& file, GisFormat format) {
+  printLine("\nUsing ", file, " for setting projection.");
+  if (format == GisFormat::mif) return takeCoordSys(file);
+  takeWkt(file);
+  const std::string& text = gisSettings().output.wkt;
+  if (!strContainsNoCase(text, "PROJCS") && !strContainsNoCase(text, "GEOGCS"))
+    failRun(joined("ERROR - Unable to find PROJCS line in ", file));
+}
+
+void takeProjectionBeside(std::string_view input, GisFormat format, MissingTemplate missing) {
+  const std::string file = findProjectionTemplate(input, format);
+  if (file.empty()) return reportMissing(format, missing);
+  if (format == GisFormat::mif) return takeProjectionFrom(file, format);
+  printLine("GIS Projection being extracted from ", file);
+  takeWkt(file);
+}
+
+}  // namespace vortan

@@ -1,0 +1,23 @@
+// The projection of a run's layers, taken from a file beside its input: the CoordSys line of
+// "Header.mif" or "Projection.mif", or the text of "Header.prj" or "Projection.prj".
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "common/gis/layer.h"
+
+namespace vortan {
+
+enum class MissingTemplate { endsTheRun, isAWarning };
+
+// Looks for the template that layers of this format need, MIF or shapefile, in the input's folder,
+// and tells about it.
+void takeProjectionBeside(std::string_view input, GisFormat format, MissingTemplate missing);
+
+// The two steps, for a program that may be given another file. "" when there is none.
+std::string findProjectionTemplate(std::string_view input, GisFormat format);
+// Ends the run when the file holds no projection.
+void takeProjectionFrom(const std::string& file, GisFormat format);
+
+}  // namespace vortan
