@@ -9,11 +9,13 @@ namespace vortan {
 namespace {
 
 constexpr bool layers = true;
+constexpr bool prjFile = true;
 
 constexpr GridFormat formats[] = {
     {GRID_FORMAT_ASC, "ASC", "Ascii", ".asc .txt .dem", "Reading ASCII grid...", openAscInput,
-     openAscOutput},
-    {GRID_FORMAT_FLT, "FLT", "Float", ".flt", "Reading FLT grid...", openFltInput, openFltOutput},
+     openAscOutput, !layers, prjFile},
+    {GRID_FORMAT_FLT, "FLT", "Float", ".flt", "Reading FLT grid...", openFltInput, openFltOutput,
+     !layers, prjFile},
     {GRID_FORMAT_NC, "NC", "NetCDF", ".nc", "Reading NC grid...", nullptr, nullptr, layers},
     {GRID_FORMAT_GPKG, "GPKG", "GeoPackage", ".gpkg", "Reading GPKG grid...", nullptr, nullptr,
      layers},

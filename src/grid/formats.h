@@ -113,7 +113,8 @@ struct GridFormat {
   // nullptr: it can't be read or written. They get the name of the file, without a layer's.
   std::unique_ptr<GridReader> (*openInput)(const std::string& file);
   std::unique_ptr<GridWriter> (*openOutput)(const std::string& file);
-  bool hasLayers = false;  // "run.nc >> depth"
+  bool hasLayers = false;   // "run.nc >> depth"
+  bool hasPrjFile = false;  // holds the projection, beside the grid; the grid layer looks after it
 
   std::string_view extension() const { return extensions.substr(0, extensions.find(' ')); }
 };

@@ -33,6 +33,9 @@ struct GridProjection {
   std::string prj{};  // the text of a .prj file
   GeoKeys geoKeys{};
   GisProjection gpkg{};
+
+  bool empty() const { return prj.empty() && geoKeys.directory.empty() && gpkg.empty(); }
+  void complete(const GridProjection& other);  // with the forms that are missing
 };
 
 struct GridHeader {

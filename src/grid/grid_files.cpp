@@ -8,7 +8,6 @@
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "grid/layers.h"
-#include "grid/progress.h"
 #include "host/console.h"
 
 namespace vortan {
@@ -34,16 +33,11 @@ void write_grid_file(int format, std::string_view name, Grid grid, std::string_v
                      int decimals) {
   std::vector<std::string> options;
   if (decimals >= 0) options.push_back("DECIMAL_PRECISION=" + strFromInt(decimals));
+  grid.projection.prj = projection;
   int id = gridOpenLayer(name, GridMode::output, format);
   gridWriteHeader(id, grid);
   gridWriteFromArray_real4(id, grid.values, options);
-  const std::string prjName = pathStripExtension(gridGetFileName(id)) + ".prj";
   gridCloseLayer(id);
-  if (strIsBlank(projection)) return;
-  int prj = 0;
-  ENTEX_OPEN_FREE_UNIT(prj, "O ", prjName);
-  fileUnit(prj).writeLine(strTrim(projection));
-  ENTEX_CLOSE_UNIT(prj);
 }
 
 GridFileHeader read_grid_header(const std::string& name) {
@@ -77,7 +71,6 @@ void write_grid_rows(const Grid& grid, FileUnit& file) {
   printLine("\nWriting Row:");
   std::string line;
   for (std::int64_t row = grid.rows; row > 0; --row) {
-    printRowProgress(row, row - 1, 100);
     line.clear();
     for (const float value : grid.row(row - 1)) appendFixed(line, value, 11, 4);
     file.writeLine(line);

@@ -12,6 +12,7 @@
 #include "common/files/paths.h"
 #include "common/files/registry.h"
 #include "common/files/run.h"
+#include "common/gis/projection.h"
 #include "common/messages/messages.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -104,6 +105,14 @@ void replaceCells(std::span<float> cells, Rule rule) {
   forRanges(std::ssize(cells), [&](std::int64_t from, std::int64_t to) {
     std::transform(cells.data() + from, cells.data() + to, cells.data() + from, rule);
   });
+}
+
+void writePrjFile(const std::string& name, std::string_view text) {
+  if (strIsBlank(text)) return;
+  int unit = 0;
+  ENTEX_OPEN_FREE_UNIT(unit, "O ", name);
+  fileUnit(unit).writeLine(strTrim(text));
+  ENTEX_CLOSE_UNIT(unit);
 }
 
 std::string extensionOf(std::string_view name) {
@@ -201,7 +210,9 @@ void gridCloseLayer(int& id) {
   id = 0;
   if (!closed.writer) return;
   OutputSet files;
+  const std::string prj = pathStripExtension(closed.writer->fileName()) + ".prj";
   use(closed.writer.get(), [](GridWriter& writer) { writer.close(); });
+  if (closed.format->hasPrjFile) writePrjFile(prj, closed.header.projection.prj);
   files.takeNames();
 }
 
@@ -245,6 +256,24 @@ GridHeader gridReadHeader(int id, std::int64_t band) {
     failRun(joined("ERROR 0657 - Grid does not use square cells. dx: ", shortestText(header.dx),
                    ", dy: ", shortestText(header.dy)));
   return header;
+}
+
+GridProjection gridReadProjection(std::string_view name, const GridFormat& format) {
+  const GridFormat* own = gridFormat(gridFormatFromName(name));
+  const LayerReference reference = gridLayerReference(name);
+  if (own && own->hasPrjFile && format.hasPrjFile) {
+    for (const std::string_view extension : {".prj", ".PRJ"}) {
+      const std::string prj = findExactFile(joined(pathStripExtension(reference.file), extension));
+      if (!prj.empty()) return {.prj = readPrjFile(prj)};
+    }
+  }
+  if (own != &format || own->hasPrjFile) return {};
+  GridProjection projection;
+  use(openDriver(own->openInput, reference.file).get(), [&](GridReader& reader) {
+    projection = reader.readHeader({.name = reference.layer}).projection;
+    reader.takeWarnings();  // shown when the grid is read
+  });
+  return projection;
 }
 
 void gridReadAsArray(int id, std::span<float> values) {

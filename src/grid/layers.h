@@ -42,6 +42,9 @@ std::int64_t gridGetNumberOfBands(int id);  // of the layer that was opened
 GridHeader gridReadHeader(int id, std::int64_t band = 1);
 void gridReadAsArray(int id, std::span<float> values);
 
+// What the file of a grid says about its projection in the form that the other format has.
+GridProjection gridReadProjection(std::string_view name, const GridFormat& format);
+
 // Options are texts of the form "KEY=value;value" (parameters.h). The file of a format with layers
 // takes one grid after the other, each with a header before its values. A layer without a name has
 // that under which the file was opened.

@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <cstdint>
-#include <string_view>
 #include <vector>
 
 #include "grid/grid.h"
@@ -44,10 +43,5 @@ std::vector<float> cellwise(const Grid& grid, const Grid& second, Rule rule) {
     return hasValue(a) && hasValue(b) ? rule(a, b) : noValue;
   });
 }
-
-// The heading of a loop over rows and, on the line below, every hundredth row. That line is ended
-// by the empty line with which the next message begins, or by endRows.
-void printRows(std::string_view heading, std::int64_t rows);
-void endRows(std::int64_t rows);
 
 }  // namespace vortan::cellmorph

@@ -10,7 +10,6 @@
 #include "common/text/text.h"
 #include "grid/formats.h"
 #include "grid/layers.h"
-#include "grid/progress.h"
 #include "host/console.h"
 #include "tools/cellmorph/cells.h"
 #include "tools/cellmorph/classes.h"
@@ -79,17 +78,15 @@ void writeClassNumbers(FileUnit& file, const Grid& grid) {
   }
 }
 
-void writeClassifiedAsc(const Settings& settings, const GridOutputs& outputs, const Grid& grid,
+void writeClassifiedAsc(const Settings& settings, const Grid& grid,
                         const std::vector<GridClass>& classes) {
   printLine("Writting .asc in classified format.");
-  const std::string name = gridFileName(outputs.companionName(""), GRID_FORMAT_ASC);
+  const std::string& name = settings.output.name.file;
   int unit = 0;
   ENTEX_OPEN_FREE_UNIT(unit, "O ", name);
   write_asc_header(fileUnit(unit), name, grid);
   writeClassTable(fileUnit(unit), classes, settings.colours);
   printMemory(grid, "conversion to integer grid");
-  printRowProgress(grid.rows, 0, 100);
-  endRows(grid.rows);
   writeClassNumbers(fileUnit(unit), grid);
   ENTEX_CLOSE_UNIT(unit);
 }
@@ -111,17 +108,16 @@ void classify(const Settings& settings) {
   const std::vector<GridClass> classes = readClasses(settings.classesFile, settings.colours,
                                                      {"classifications", "classes", "Classes"});
 
-  printRows("Processing Row:", grid.rows);
+  printLine("\nProcessing Row:");
   grid.values =
       cellwise(grid, [&](float value) { return static_cast<float>(classOf(classes, value) + 1); });
   printLine("\n   Done.");
 
-  GridOutputs outputs(settings, grid, pathStripExtension(name) + "_classified",
-                      {.formatAdvice = false});
-  if (!settings.classifiedAsc) return outputs.write("clssified grid", grid.values);
-  if (outputs.format() != GRID_FORMAT_ASC)
+  if (!settings.classifiedAsc)
+    return writeGrids(settings, grid, {{"clssified grid", "", grid.values}});
+  if (settings.output.format->code != GRID_FORMAT_ASC)
     failRun("ERROR - \"-grc\" option only valid, if outputting to a .asc grid.");
-  writeClassifiedAsc(settings, outputs, grid, classes);
+  writeClassifiedAsc(settings, grid, classes);
 }
 
 }  // namespace vortan::cellmorph

@@ -6,57 +6,48 @@
 #include "grid/layers.h"
 #include "host/console.h"
 #include "tools/cellmorph/inputs.h"
-#include "tools/cellmorph/names.h"
 #include "tools/cellmorph/operations.h"
 #include "tools/cellmorph/outputs.h"
 
 namespace vortan::cellmorph {
-namespace {
 
-// Without extension. A layer that isn't named after its file lends the output its own name.
-std::string nameAfterInput(const std::string& input, int format) {
+// A layer that isn't named after its file lends the output its own name.
+std::string convertedName(const Settings& settings) {
+  const std::string& input = settings.inputFiles.front();
   const LayerReference reference = gridLayerReference(input);
-  if (!reference.layer.empty()) {
-    if (reference.isOwnLayer()) return pathStripExtension(reference.file);
-    const bool isNetcdf = gridFormatFromName(input) == GRID_FORMAT_NC;
-    return joined(isNetcdf ? pathStripExtension(reference.file) : pathFolder(reference.file),
-                  reference.layer);
+  const std::string stem = pathStripExtension(reference.file);
+  if (!reference.layer.empty() && !reference.isOwnLayer()) {
+    const bool isNetcdf = pathExtension(reference.file) == ".nc";
+    return joined(isNetcdf ? stem : pathFolder(reference.file), reference.layer);
   }
-  const std::string name = pathStripExtension(input);
   // An input in the format already: its text may say more than the copy's decimals.
-  return findExactFile(gridFileName(name, format)) == input ? name + "_conv" : name;
+  const GridFormat* format = gridFormat(settings.format);
+  return format && pathExtension(input) == format->extension() ? stem + "_conv" : stem;
 }
-
-int chooseFormat(const Settings& settings) {
-  const int format = formatAskedFor(settings);
-  if (format <= 0)
-    failRun(
-        "ERROR - a format must be specified with \"-conv\" function in the 2023 release (e.g. To "
-        "convert to ASC use \"-conv -asc)\"");
-  return format;
-}
-
-}  // namespace
 
 void convertGrids(const Settings& settings) {
   printLine("\nConverting grid formats.");
   const std::vector<std::string>& inputs = settings.inputFiles;
   if (inputs.size() > 1 && !settings.outputName.empty())
     failRun("ERROR - Cannot use \"-out\" option when converting multiple grids.");
-  const int format = chooseFormat(settings);
+  if (settings.format == 0 && !has_file_extension(settings.outputName))
+    failRun(
+        "ERROR - a format must be specified with \"-conv\" function in the 2023 release (e.g. To "
+        "convert to ASC use \"-conv -asc)\"");
   printLine("\nProcessing ", strFromInt(std::ssize(inputs)), " input grids.");
 
-  std::int64_t number = 0;
+  Settings single = settings;
   for (const std::string& input : inputs) {
     std::string line = "Proecsing File:";
-    appendFixed(line, ++number, 3);
+    appendFixed(line, &input - inputs.data() + 1, 3);
     printLine("\n", line, ": ", input);
     Grid grid = readGrid(input, {.memoryFor = {"external grid"}});
+    grid.projection = gridReadProjection(input, *settings.output.format);
     if (settings.noData) grid.noData = *settings.noData;
-    const std::string name = settings.outputName.empty()
-                                 ? nameAfterInput(input, format)
-                                 : withoutGridExtension(settings.outputName);
-    writeGrid(settings, name, format, grid, grid.values);
+    single.inputFiles = {input};
+    const std::string name =
+        settings.outputName.empty() ? convertedName(single) : settings.outputName;
+    writeGrid(settings, placeOf(name, *settings.output.format), grid, grid.values);
     printLine("\nDeallocating memory...");
     printLine("   Done.");
   }

@@ -18,7 +18,7 @@ void countWetCells(const Settings& settings) {
   const Grid grid = readGrid(name, {.memoryFor = {"storing input grid"}});
 
   printLine("\nCounting number of wet cells.");
-  printRows("Processing Row:", grid.rows);
+  printLine("\nProcessing Row:");
   const bool hasThreshold = settings.asksFor(Operation::cutOff);
   const std::int64_t count = std::ranges::count_if(grid.values, [&](float value) {
     return hasValue(value) && (!hasThreshold || value > settings.cutOff);

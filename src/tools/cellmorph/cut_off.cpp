@@ -22,26 +22,29 @@ void cutOff(const Settings& settings) {
   refuseThirdInput(names, "ERROR - More than three files specified with the cutoff depth option.");
 
   const Grid depths = readGrid(names[0], {.memoryFor = {"storing grid 1", "storing output grid"},
-                                          .announcement = "Reading: "});
+                                          .announcement = "Reading: " + names[0]});
   const float threshold = settings.cutOff;
   std::vector<float> kept;
   if (hasSecond) {
     printMemory(depths, "storing grid 2");
-    const Grid values = readGrid(names[1], {.announcement = "Reading: ", .matching = &depths});
-    printRows("Processing Row:", depths.rows);
+    const Grid values =
+        readGrid(names[1], {.announcement = "Reading: " + names[1], .matching = &depths});
+    printLine("\nProcessing Row:");
     kept = cellwise(depths, values,
                     [=](float depth, float value) { return depth >= threshold ? value : noValue; });
   } else {
-    printRows("Processing Row:", depths.rows);
+    printLine("\nProcessing Row:");
     kept = cellwise(depths, [=](float depth) { return depth >= threshold ? depth : noValue; });
   }
   printLine("\n   Done.");
 
-  GridOutputs outputs(settings, depths,
-                      joined(pathStripExtension(names.back()), hasSecond ? "_filtered" : "_cd",
-                             strFromReal(threshold)),
-                      {.name = OutputWords::Name::specified});
-  outputs.write("output", kept);
+  writeGrids(settings, depths, {{"output", "", kept}});
+}
+
+std::string cutOffName(const Settings& settings) {
+  const std::vector<std::string>& names = settings.inputFiles;
+  return joined(pathStripExtension(names.back()), names.size() > 1 ? "_filtered" : "_cd",
+                strFromReal(settings.cutOff));
 }
 
 }  // namespace vortan::cellmorph

@@ -25,11 +25,12 @@ void difference(const Settings& settings) {
   const Grid after =
       readGrid(names[0], {.memoryFor = {"storing grid 1", "storing grid 2",
                                         "storing difference grid", "storing wet/dry grid"},
-                          .announcement = "Reading: "});
-  const Grid before = readGrid(names[1], {.announcement = "Reading: ", .matching = &after});
+                          .announcement = "Reading: " + names[0]});
+  const Grid before =
+      readGrid(names[1], {.announcement = "Reading: " + names[1], .matching = &after});
 
   printLine("\nProcessing difference calculations...");
-  printRows("Processing row:", after.rows);
+  printLine("\nProcessing row:");
   std::vector<float> change;
   if (settings.change && !settings.noWetDry) {
     change = everyCell(after, before, [](float a, float b) {
@@ -39,22 +40,24 @@ void difference(const Settings& settings) {
   } else {
     change = cellwise(after, before, [](float a, float b) { return a - b; });
   }
-  endRows(after.rows);
   printLine("Done processing differences.");
 
-  GridOutputs outputs(settings, after,
-                      joined(pathStripExtension(names[0]), " - ", pathBaseName(names[1])),
-                      {.formatAdvice = false});
   if (settings.change || settings.noWetDry) {
-    outputs.write("difference values", change);
+    writeGrids(settings, after, {{"difference values", "", change}});
   } else {
     std::vector<float> classes = everyCell(after, before, [](float a, float b) {
       if (hasValue(a) == hasValue(b)) return noValue;
       return hasValue(a) ? wetInFirst : wetInSecond;
     });
-    outputs.write({{"difference values", "", change}, {"wet/dry file", "_wd", classes}});
+    writeGrids(settings, after,
+               {{"difference values", "", change}, {"wet/dry file", "_wd", classes}});
   }
   printLine();
+}
+
+std::string differenceName(const Settings& settings) {
+  const std::vector<std::string>& names = settings.inputFiles;
+  return joined(pathStripExtension(names.front()), " - ", pathBaseName(names.back()));
 }
 
 }  // namespace vortan::cellmorph

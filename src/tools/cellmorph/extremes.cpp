@@ -40,7 +40,7 @@ void extremes(const Settings& settings) {
   if (!hasSources) printLine("\nSupressing source grid following \"-src\" option.");
 
   ReadSteps steps{.memoryFor = {"external grid", "storing maximum / minimum values data"},
-                  .announcement = "Processing: "};
+                  .announcement = "Processing: " + settings.inputFiles.front()};
   if (hasSources) steps.memoryFor.push_back("storing maximums / minimum source data");
 
   Grid best;
@@ -61,13 +61,12 @@ void extremes(const Settings& settings) {
     printLine("   Done.");
   }
 
-  GridOutputs outputs(
-      settings, best,
-      pathStripExtension(settings.inputFiles.front()) + (isMaximum ? "(maxmax)" : "(minmin)"));
-  if (!hasSources) return outputs.write("maximum / minimum values", best.values);
-  outputs.write({{"maximum / minimum values", "", best.values},
-                 {"maximum / minimum source file", "_src", sources}});
-  writeSourceLegend(outputs.companionName("_src_legend.csv"), settings.inputFiles);
+  if (!hasSources)
+    return writeGrids(settings, best, {{"maximum / minimum values", "", best.values}});
+  writeGrids(settings, best,
+             {{"maximum / minimum values", "", best.values},
+              {"maximum / minimum source file", "_src", sources}});
+  writeSourceLegend(settings.output.companion("_src_legend.csv"), settings.inputFiles);
 }
 
 }  // namespace vortan::cellmorph

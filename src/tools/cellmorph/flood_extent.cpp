@@ -17,14 +17,11 @@ void floodExtent(const Settings& settings) {
   const Grid grid = readGrid(name, {.memoryFor = {"storing input grid", "storing output grid"}});
 
   printLine("\nCreating flood extent.");
-  printRows("Processing Row:", grid.rows);
+  printLine("\nProcessing Row:");
   std::vector<float> extent =
       cellwise(grid, [=](float value) { return std::abs(value) < dry ? noValue : 1.0F; });
-  endRows(grid.rows);
 
-  GridOutputs outputs(settings, grid, pathStripExtension(name) + "_extent",
-                      {.formatAdvice = false});
-  outputs.write("transformed values", extent);
+  writeGrids(settings, grid, {{"transformed values", "", extent}});
 }
 
 }  // namespace vortan::cellmorph

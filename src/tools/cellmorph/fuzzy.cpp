@@ -16,10 +16,10 @@ void fuzzyMap(const Settings& settings) {
     if (!first) printLine("\nProcessing: ", name);
     const Grid grid =
         first ? readGrid(name, {.memoryFor = {"storing input grid", "storing output grid"},
-                                .announcement = "Processing: "})
+                                .announcement = "Processing: " + name})
               : readGrid(name, {.matching = &wet});
     if (first) wet = Grid(grid, noValue);
-    printRows("Processing row:", grid.rows);
+    printLine("\nProcessing row:");
     wet.values = everyCell(wet, grid, [](float count, float value) {
       if (!hasValue(value)) return count;
       return hasValue(count) ? count + 1.0F : 1.0F;
@@ -28,14 +28,11 @@ void fuzzyMap(const Settings& settings) {
   }
 
   printLine("\nScaling by number of files...");
-  printRows("Processing row:", wet.rows);
+  printLine("\nProcessing row:");
   const auto files = static_cast<float>(settings.inputFiles.size());
   std::vector<float> shares = cellwise(wet, [=](float count) { return count / files; });
-  endRows(wet.rows);
 
-  GridOutputs outputs(settings, wet, pathStripExtension(settings.inputFiles.front()) + "_fuzzy",
-                      {.formatAdvice = false});
-  outputs.write("fuzzy values", shares);
+  writeGrids(settings, wet, {{"fuzzy values", "", shares}});
 }
 
 }  // namespace vortan::cellmorph

@@ -187,7 +187,6 @@ Grid xyz_sort_to_grid(const Points& points, const Axis& x, const Axis& y) {
 
 void gridPoints(const Settings& settings) {
   printLine("\nProcessing \"-xyz\" option.");
-  checkOutputFormat(settings, GRID_FORMAT_TIF);
   const std::string& name = settings.inputFiles.front();
   const Points points = readPoints(name);
 
@@ -204,11 +203,7 @@ void gridPoints(const Settings& settings) {
             "\nnumber cols: ", strFromInt(x.lines() - 1));
 
   Grid grid = xyz_sort_to_grid(points, x, y);
-  GridOutputs outputs(settings, grid, pathStripExtension(name) + "_xyz_to_grid",
-                      {.name = OutputWords::Name::specified,
-                       .formatAdvice = false,
-                       .usualFormat = GRID_FORMAT_TIF});
-  outputs.write("output", grid.values);
+  writeGrids(settings, grid, {{"output", "", grid.values}});
 }
 
 }  // namespace vortan::cellmorph

@@ -68,7 +68,7 @@ void histogram(const Settings& settings) {
   const std::vector<GridClass> bins =
       readClasses(settings.classesFile, false, {"histogram bins", "bins", "Bins"});
 
-  printRows("Processing Row:", grid.rows);
+  printLine("\nProcessing Row:");
   const std::vector<std::int64_t> counts = countValues(grid, bins);
   std::int64_t total = 0;
   for (const std::int64_t count : counts) total += count;

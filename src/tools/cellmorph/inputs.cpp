@@ -1,5 +1,6 @@
 #include "tools/cellmorph/inputs.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "common/files/run.h"
@@ -12,7 +13,8 @@
 namespace vortan::cellmorph {
 namespace {
 
-constexpr double matchTolerance = 0.01F;
+// Coordinates are rounded in files. But cells of a grid in degrees are smaller than this.
+double matchTolerance(const GridHeader& grid) { return std::min<double>(0.01F, 0.05 * grid.dx); }
 
 // Grids whose no-data values aren't usual numbers have the same one in the outputs.
 void checkNoData(const Grid& first, const Grid& grid) {
@@ -34,8 +36,7 @@ Grid readGrid(const std::string& name, const ReadSteps& steps) {
   if (steps.matching && steps.sameNoData) checkNoData(*steps.matching, grid);
   for (const std::string_view text : steps.memoryFor) printMemory(grid, text);
   grid.values.resize(static_cast<std::size_t>(grid.cellCount()));
-  if (!steps.announcement.empty())
-    printLine("\n", steps.announcement, steps.announcement.ends_with(": ") ? name : "");
+  if (!steps.announcement.empty()) printLine("\n", steps.announcement);
   gridReadAsArray(id, grid.values);
   gridCloseLayer(id);
   return grid;
@@ -65,21 +66,22 @@ void printMemory(const GridHeader& grid, std::string_view text) {
 }
 
 void check_grids_match(const GridHeader& a, const GridHeader& b) {
+  const double tolerance = matchTolerance(a);
   bool match = true;
   const auto compare = [&match](std::string_view text, const auto& inA, const auto& inB,
-                                double tolerance, std::string (*toText)(decltype(inA + inB))) {
-    if (std::abs(static_cast<double>(inA - inB)) <= tolerance) return;
+                                double most, std::string (*toText)(decltype(inA + inB))) {
+    if (std::abs(static_cast<double>(inA - inB)) <= most) return;
     printLine("\nERROR - ", text, toText(inA), " and ", toText(inB));
     match = false;
   };
   compare("number of rows for input grids do not match. Rows = ", a.rows, b.rows, 0, strFromInt);
   compare("number of columns for input grids do not match. Columns = ", a.columns, b.columns, 0,
           strFromInt);
-  compare("x coordinates of input grids do not match. xll = ", a.xll, b.xll, matchTolerance,
+  compare("x coordinates of input grids do not match. xll = ", a.xll, b.xll, tolerance,
           strFromDouble);
-  compare("y coordinates of input grids do not match. yll = ", a.yll, b.yll, matchTolerance,
+  compare("y coordinates of input grids do not match. yll = ", a.yll, b.yll, tolerance,
           strFromDouble);
-  compare("cell size of input grids do not match. cell sizes = ", a.dx, b.dx, matchTolerance,
+  compare("cell size of input grids do not match. cell sizes = ", a.dx, b.dx, tolerance,
           strFromDouble);
   if (!match) failRun("ERROR - dimensions of grids do not match (see above for details).");
 }

@@ -14,7 +14,7 @@ struct ReadSteps {
   // Lines "Allocating <n>Kb memory for <text>...", shown once the grid's size is known.
   std::vector<std::string_view> memoryFor = {};
   // Shown before the grid's values are read, with its name behind a colon: "Reading: ".
-  std::string_view announcement = {};
+  std::string announcement = {};
   // The grid must have the same rows, columns, origin and cell size as this one.
   const Grid* matching = nullptr;
   // It must have the same no-data value, too.

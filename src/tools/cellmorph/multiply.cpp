@@ -20,17 +20,20 @@ void multiply(const Settings& settings) {
     printLine("   Using third filename as output: \"", settings.outputName, "\".");
 
   const Grid grid = readGrid(names[0], {.memoryFor = {"storing grid 1", "storing output grid"},
-                                        .announcement = "Reading: "});
+                                        .announcement = "Reading: " + names[0]});
   printMemory(grid, "storing grid 2");
-  const Grid second = readGrid(names[1], {.announcement = "Reading: ", .matching = &grid});
-  printRows("Processing Row:", grid.rows);
+  const Grid second =
+      readGrid(names[1], {.announcement = "Reading: " + names[1], .matching = &grid});
+  printLine("\nProcessing Row:");
   std::vector<float> product = cellwise(grid, second, [](float a, float b) { return a * b; });
   printLine("\n   Done.");
 
-  GridOutputs outputs(settings, grid,
-                      joined(pathStripExtension(names[0]), "_mlt_", pathBaseName(names[1])),
-                      {.name = OutputWords::Name::specified, .formatAdvice = false});
-  outputs.write("output", product);
+  writeGrids(settings, grid, {{"output", "", product}});
+}
+
+std::string productName(const Settings& settings) {
+  const std::vector<std::string>& names = settings.inputFiles;
+  return joined(pathStripExtension(names.front()), "_mlt_", pathBaseName(names.back()));
 }
 
 }  // namespace vortan::cellmorph

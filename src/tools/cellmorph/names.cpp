@@ -12,11 +12,41 @@ std::string withoutGridExtension(std::string_view name) {
   return has_file_extension(name) ? pathStripExtension(name) : std::string(name);
 }
 
+std::string withoutFullStop(std::string name) {
+  while (name.ends_with('.')) name.pop_back();
+  return name;
+}
+
 std::string gridBaseName(const std::string& grid) {
   const LayerReference reference = gridLayerReference(grid);
   const std::string file = pathBaseName(reference.file);
   return reference.layer.empty() || reference.isOwnLayer() ? file
                                                            : joined(file, "_", reference.layer);
+}
+
+GridPlace GridPlace::with(std::string_view suffix) const {
+  GridPlace further = *this;
+  if (format->hasLayers)
+    further.name.layer += suffix;
+  else
+    further.name.file =
+        joined(pathStripExtension(name.file), suffix, pathExtensionKeepCase(name.file));
+  return further;
+}
+
+std::string GridPlace::companion(std::string_view suffix, std::string_view ofLayer) const {
+  const std::string stem = pathStripExtension(name.file);
+  if (name.layer.empty() || name.isOwnLayer()) return joined(stem, suffix);
+  return joined(stem, "_", name.layer, ofLayer.empty() ? suffix : ofLayer);
+}
+
+GridPlace placeOf(std::string_view name, const GridFormat& format) {
+  const LayerReference reference = gridLayerReference(name);
+  if (pathExtension(reference.file) == format.extension()) return {&format, reference};
+  const std::string stem =
+      reference.layer.empty() ? withoutGridExtension(name)
+                              : joined(pathFolder(reference.file), gridBaseName(std::string(name)));
+  return {&format, gridLayerReference(joined(stem, format.extension()))};
 }
 
 }  // namespace vortan::cellmorph

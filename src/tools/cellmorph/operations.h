@@ -2,6 +2,8 @@
 // name it in the table in operations.cpp.
 #pragma once
 
+#include <string>
+
 #include "tools/cellmorph/settings.h"
 
 namespace vortan::cellmorph {
@@ -28,7 +30,14 @@ void statistics(const Settings& settings);
 void transform(const Settings& settings);
 void trim(const Settings& settings);
 
-// Runs the one that was asked for.
-void runOperation(const Settings& settings);
+// What their grids are called without -out, where that takes more than a suffix.
+std::string convertedName(const Settings& settings);
+std::string cutOffName(const Settings& settings);
+std::string differenceName(const Settings& settings);
+std::string productName(const Settings& settings);
+std::string resizedName(const Settings& settings);
+
+// Finds the files of the operation that was asked for and runs it.
+void runOperation(Settings settings);
 
 }  // namespace vortan::cellmorph

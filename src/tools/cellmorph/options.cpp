@@ -127,7 +127,7 @@ constexpr Option<Settings> options[] = {
     {"min", choose<Operation::minimum>},
     {"dif", choose<Operation::difference>},
     {"src", set<&S::noSourceGrid>},
-    {"a_srs", next<&S::projection>, announce},
+    {"a_srs", next<&S::projectionText>, announce},
     {"ndv", next<&S::noData>, announce},
     {"brkline", choose<Operation::breaklines>, next<&S::breaklineLayer>},
     {"linetopolygon", choose<Operation::linesToPolygons>, next<&S::breaklineLayer>,
@@ -207,51 +207,31 @@ void checkOperationCount(const Settings& settings) {
     failRun("ERROR - More than one operational flag specified.");
 }
 
-// The third grid named for -dif, -cd and -multiply is the output: it need not exist.
-void takeThirdNameAsOutput(Settings& settings) {
-  const bool isDifference = settings.asksFor(Operation::difference);
-  const std::size_t names = settings.inputNames.size();
-  const bool isWildcard =
-      names == 1 && settings.inputNames.front().find_first_of("*?") != std::string::npos;
-  if (isDifference && names == 1 && !isWildcard)
-    failRun("ERROR - More than one file requried for -dif.");
-  if (isDifference && names > 3)
-    failRun("ERROR - More than three files specified for -dif option.");
-  const bool isCutOff = settings.asksFor(Operation::cutOff) && !settings.asksFor(Operation::count);
-  const bool isProduct = settings.asksFor(Operation::multiply);
-  if (names != 3 || !(isDifference || isCutOff || isProduct)) return;
-  if (isProduct && !settings.outputName.empty())
-    failRun("ERROR - Unable to use third grid for output as \"-out\" has been specified.");
-  if (isDifference) printLine("\nUsing 3rd filename for setting output filename");
-  settings.outputName = settings.inputNames.back();
-  settings.outputIsThirdName = true;
-  settings.inputNames.pop_back();
-}
-
-// An extension of -out chooses the format and goes: the grid module adds it again.
-void takeFormatFromOutputName(Settings& settings) {
-  printLine("\nChecking specified output name: ", settings.outputName,
-            " includes file extension...");
-  const std::string extension = pathExtension(settings.outputName);
-  if (extension != ".asc" && extension != ".flt") return;
-  (extension == ".asc" ? settings.asc : settings.flt) = true;
-  settings.formatGiven = true;
-  settings.outputName = pathStripExtension(settings.outputName);
-  printLine("Output file extension is ", extension, ", setting output format to -",
-            extension.substr(1), ".");
-}
-
-void checkFormats(Settings& settings) {
+// -cog is GeoTIFF, too. Of several formats the first in this list is taken.
+void settleFormat(Settings& settings) {
   settings.tif |= settings.cog;
-  // A full stop that ended the sentence from which the name was copied.
-  while (settings.outputName.ends_with('.')) settings.outputName.pop_back();
-  if (!settings.outputName.empty()) takeFormatFromOutputName(settings);
-  if (settings.asc || settings.flt || settings.tif || settings.gpkg || settings.nc)
-    settings.formatGiven = true;
+  settings.outputName = withoutFullStop(settings.outputName);
+  if (!settings.outputName.empty()) {
+    printLine("\nChecking specified output name: ", settings.outputName,
+              " includes file extension...");
+    const std::string extension = pathExtension(settings.outputName);
+    if (extension == ".asc" || extension == ".flt") {
+      (extension == ".asc" ? settings.asc : settings.flt) = true;
+      printLine("Output file extension is ", extension, ", setting output format to -",
+                extension.substr(1), ".");
+    }
+  }
   if (settings.asc && settings.flt) {
     warnAndPause("WARNING - Both -asc and -flt specified.  Outputting to .flt grid.");
     settings.asc = false;
   }
+  const std::pair<bool, int> formats[] = {{settings.asc, GRID_FORMAT_ASC},
+                                          {settings.flt, GRID_FORMAT_FLT},
+                                          {settings.tif, GRID_FORMAT_TIF},
+                                          {settings.gpkg, GRID_FORMAT_GPKG},
+                                          {settings.nc, GRID_FORMAT_NC}};
+  for (const auto& [isGiven, format] : formats)
+    if (isGiven && settings.format == 0) settings.format = format;
 }
 
 }  // namespace
@@ -282,8 +262,9 @@ Settings readArguments(const Arguments& arguments) {
     warnAndPause("WARNING - RGB option only valid for classify operation. Flag ignored.");
     settings.colours = false;
   }
-  takeThirdNameAsOutput(settings);
-  checkFormats(settings);
+  settleFormat(settings);
+  if (settings.noData && !settings.asksFor(Operation::convert))
+    warnAndPause("WARNING - \"-ndv\" option only used with \"conv\". Flag ignored.");
   if (settings.classifiedAsc && !settings.asksFor(Operation::classify))
     warnAndPause("WARNING - \"-grc\" option only used with \"classify\". Flag ignored.");
   if (!settings.materialFiles.empty() && !settings.asksFor(Operation::crossSections))

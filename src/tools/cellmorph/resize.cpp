@@ -93,7 +93,7 @@ void resize(const Settings& settings) {
   printSizes(grid.dx, factor, header.dx);
   printMemory(header, "storing output grid");
 
-  printRows("Processing Output Row:", header.rows);
+  printLine("\nProcessing Output Row:");
   Grid result(header, 0.0F);
   const Method valueOf = methodOf(settings.resizeMethod);
   forRanges(result.cellCount(), [&](std::int64_t from, std::int64_t to) {
@@ -101,12 +101,13 @@ void resize(const Settings& settings) {
       result.values[static_cast<std::size_t>(i)] =
           valueOf(grid, factor, {i / header.columns, i % header.columns});
   });
-  endRows(header.rows);
 
-  GridOutputs outputs(settings, header,
-                      joined(pathStripExtension(name), "_resize", strFromInt(factor)),
-                      {.formatAdvice = false});
-  outputs.write("resized grid", result.values);
+  writeGrids(settings, header, {{"resized grid", "", result.values}});
+}
+
+std::string resizedName(const Settings& settings) {
+  return joined(pathStripExtension(settings.inputFiles.front()), "_resize",
+                strFromInt(settings.resizeFactor));
 }
 
 }  // namespace vortan::cellmorph

@@ -7,7 +7,6 @@
 #include "host/console.h"
 #include "tools/cellmorph/operations.h"
 #include "tools/cellmorph/options.h"
-#include "tools/cellmorph/preparation.h"
 #include "tools/cellmorph/times.h"
 #include "tools/cellmorph/usage.h"
 
@@ -21,11 +20,8 @@ void run(const Arguments& arguments) {
     finishRun(false);
   }
 
-  Settings settings = readArguments(arguments);
-  expandInputNames(settings);
+  const Settings settings = readArguments(arguments);
   gridInitialise();
-  readCreationArgs(settings);
-  findProjection(settings);
   runOperation(settings);
 
   const auto seconds = [](double time) { return strFromRealDp(static_cast<float>(time), 3); };

@@ -6,6 +6,8 @@
 #include <string>
 #include <vector>
 
+#include "tools/cellmorph/names.h"
+
 namespace vortan::cellmorph {
 
 // What a run can do. It does one of these; operations.cpp says which, when several are asked for.
@@ -56,12 +58,14 @@ struct Settings {
   std::string outputName;               // blank without -out
   bool outputIsThirdName = false;       // it was the third name typed, not -out
   bool asc = false, flt = false, tif = false, gpkg = false, nc = false, cog = false;
-  bool formatGiven = false;                // by an option or by the extension of -out
+  int format = 0;                          // of grids, by one of these; 0: none was given
+  GridPlace output;                        // where grids go
+  GridProjection projection;               // that they take when their inputs have none
   std::vector<std::string> createOptions;  // for every gridWriteHeader
   std::vector<std::string> writeOptions;   // for every gridWriteFromArray_real4
   std::vector<std::string> creationArgs;   // -CO as typed
   std::vector<std::string> openArgs;       // -OO as typed
-  std::string projection;                  // -a_srs
+  std::string projectionText;              // -a_srs
   std::optional<float> noData;             // -ndv
   int decimals = 3;
   bool batch = false;

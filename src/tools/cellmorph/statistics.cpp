@@ -156,32 +156,33 @@ Statistic rankOf(const GridStack& stack, int rank) {
   return result;
 }
 
-std::string legendName(const Settings& settings, const GridOutputs& outputs) {
+std::string legendName(const Settings& settings) {
   if (settings.outputName.empty())
     return pathStripExtension(settings.inputFiles.front()) + "_Src_legend.csv";
-  return outputs.hasLayers() ? outputs.companionName("_src_legend.csv", "_srs_legend.csv")
-                             : outputs.companionName("_Src_legend.csv");
+  return settings.output.format->hasLayers
+             ? settings.output.companion("_src_legend.csv", "_srs_legend.csv")
+             : settings.output.companion("_Src_legend.csv");
 }
 
-void writeWetShare(GridOutputs& outputs, const Grid& count, std::size_t grids) {
+void writeWetShare(const Settings& settings, const Grid& count) {
   printLine("\nProcessing grid fraction wet...");
-  std::vector<float> share =
-      cellwise(count, [=](float wet) { return wet / static_cast<float>(grids); });
+  const auto grids = static_cast<float>(settings.inputFiles.size());
+  std::vector<float> share = cellwise(count, [=](float wet) { return wet / grids; });
   printLine("Done.");
-  outputs.write({{"fraction values", "_Frac_Wet", share}});
+  writeGrids(settings, count, {{"fraction values", "_Frac_Wet", share}});
 }
 
 }  // namespace
 
-void writeStatistic(const Settings& settings, GridOutputs& outputs, Statistic statistic,
-                    const StatisticWords& words) {
+void writeStatistic(const Settings& settings, Statistic statistic, const StatisticWords& words) {
   const std::string valueText = joined(words.values, " values");
   const std::string sourceText = joined(words.source, " source file");
   const std::string valueSuffix = joined(words.suffix, "_Val");
   const std::string sourceSuffix = joined(words.suffix, "_Src");
-  const OutputLayer values{valueText, valueSuffix, statistic.values.values};
-  if (settings.noSourceGrid) return outputs.write({values});
-  outputs.write({values, {sourceText, sourceSuffix, statistic.sources}});
+  Grid& values = statistic.values;
+  writeGrids(settings, values, {{valueText, valueSuffix, values.values}});
+  if (!settings.noSourceGrid)
+    writeGrids(settings, values, {{sourceText, sourceSuffix, statistic.sources}});
 }
 
 void statistics(const Settings& settings) {
@@ -195,31 +196,25 @@ void statistics(const Settings& settings) {
   if (selection.mean) checkMeanOptions(settings);
 
   const GridStack stack = readGrids(settings, selection);
-  GridOutputs outputs(
-      settings, stack.front(), pathStripExtension(settings.inputFiles.front()),
-      {.name = OutputWords::Name::silent, .formatAdvice = false, .fileSuffix = "_stats"});
-  if (!settings.noSourceGrid) writeSourceLegend(legendName(settings, outputs), settings.inputFiles);
+  if (!settings.noSourceGrid) writeSourceLegend(legendName(settings), settings.inputFiles);
 
   if (selection.minimum) {
     printLine("\nProcessing grid minimums...\nDone.");
-    writeStatistic(settings, outputs, std::move(*selection.minimum),
-                   {"_Min", "minimum", "minimum"});
+    writeStatistic(settings, std::move(*selection.minimum), {"_Min", "minimum", "minimum"});
     selection.minimum.reset();
   }
   if (selection.maximum) {
     printLine("\nProcessing grid maximums...\nDone.");
-    writeStatistic(settings, outputs, std::move(*selection.maximum),
-                   {"_Max", "maximums", "maximums"});
+    writeStatistic(settings, std::move(*selection.maximum), {"_Max", "maximums", "maximums"});
     selection.maximum.reset();
   }
   for (const int rank : selection.ranks) {
     const std::string suffix =
         rank == selection.medianRank ? "_Median" : joined("_Rank", text(rank));
-    writeStatistic(settings, outputs, rankOf(stack, rank), {suffix, "rank", "rank / median"});
+    writeStatistic(settings, rankOf(stack, rank), {suffix, "rank", "rank / median"});
   }
-  if (selection.mean)
-    writeStatistic(settings, outputs, meanOf(settings, stack), {"_Mean", "mean", "mean"});
-  if (selection.wetShare) writeWetShare(outputs, *selection.wetShare, grids);
+  if (selection.mean) writeStatistic(settings, meanOf(settings, stack), {"_Mean", "mean", "mean"});
+  if (selection.wetShare) writeWetShare(settings, *selection.wetShare);
 }
 
 }  // namespace vortan::cellmorph

@@ -26,8 +26,7 @@ struct StatisticWords {
   std::string_view source;  // "minimum": "minimum source file"
 };
 
-void writeStatistic(const Settings& settings, GridOutputs& outputs, Statistic statistic,
-                    const StatisticWords& words);
+void writeStatistic(const Settings& settings, Statistic statistic, const StatisticWords& words);
 
 // Ends the run when the options of the mean can't go together.
 void checkMeanOptions(const Settings& settings);

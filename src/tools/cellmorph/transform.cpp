@@ -21,17 +21,16 @@ void transform(const Settings& settings) {
 
   const std::string& name = settings.inputFiles.front();
   const Grid grid = readGrid(name, {.memoryFor = {"storing input grid", "storing output grid"},
-                                    .announcement = "Reading: "});
+                                    .announcement = "Reading: " + name});
   printLine("\nProcessing transformation....");
-  printRows("Processing Row:", grid.rows);
+  printLine("\nProcessing Row:");
   std::vector<float> result = cellwise(grid, [=](float x) {
     const float product = m * x;
     return c + product;
   });
   printLine("\nDone");
 
-  GridOutputs outputs(settings, grid, pathStripExtension(name) + "_trans");
-  outputs.write("transformed values", result);
+  writeGrids(settings, grid, {{"transformed values", "", result}});
 }
 
 }  // namespace vortan::cellmorph

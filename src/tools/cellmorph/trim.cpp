@@ -152,8 +152,6 @@ void trim(const Settings& settings) {
   printLine("\nProcessing \"-trim\" option.");
   const std::vector<Region> regions = readRegions(settings.trimLayer);
   const OutputNames names(settings, regions);
-  Settings unnamed = settings;  // each output has a name of its own
-  unnamed.outputName.clear();
 
   printLine("\nProcessing ", strFromInt(std::ssize(settings.inputFiles)), " input grids.");
   std::int64_t number = 0;
@@ -164,9 +162,9 @@ void trim(const Settings& settings) {
     const Grid grid = readGrid(name, {.memoryFor = {"external grid"}});
     for (const Region& region : regions) {
       Grid result = trimmed(grid, region);
-      GridOutputs(unnamed, result, names.nameFor(name, region.name),
-                  {.name = OutputWords::Name::silent})
-          .write("output", result.values);
+      const GridPlace place = placeOf(names.nameFor(name, region.name), *settings.output.format);
+      printLine("\nWriting output to: ", place.name.text());
+      writeGrid(settings, place, result, result.values);
     }
   }
 }

@@ -45,7 +45,7 @@ TEST(CellmorphCommandLine, ReadsOptionsInEveryUsualForm) {
       {"-max", "a.asc", "-b", "-out", "m.asc"},
       {"-batch", "-MAXIMUM", "a.asc", "-out", "m"},
       {"/b", "/max", "a.asc", "-out", "m", "-asc"},
-      {"\xEF\xBF\xBDmax", "-b", "A.ASC", "-out", "m.ASC"},
+      {"\xEF\xBF\xBDmax", "-b", "A.ASC", "-out", "m.asc"},
       {"-b", "-max", "a.asc.", "-out", "m.asc."},
   };
   for (const auto& arguments : forms) {

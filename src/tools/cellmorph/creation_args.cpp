@@ -1,10 +1,6 @@
-#include "tools/cellmorph/preparation.h"
-
+// -CO: how outputs are compressed and laid out.
 #include <algorithm>
 
-#include "common/files/paths.h"
-#include "common/files/registry.h"
-#include "common/files/run.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "grid/compression.h"
@@ -12,37 +8,10 @@
 #include "grid/parameters.h"
 #include "host/console.h"
 #include "host/threads.h"
+#include "tools/cellmorph/preparation.h"
 
 namespace vortan::cellmorph {
 namespace {
-
-// A full stop that ended the sentence from which the name was copied belongs to no file.
-std::string findFile(const std::string& name) {
-  std::string found = findInputFile(name);
-  if (found.empty() && name.ends_with('.')) found = findInputFile(name.substr(0, name.size() - 1));
-  return found;
-}
-
-// "run_*.gpkg >> depth": the file is searched, the layer stays; "*" stands for the file's own name.
-std::vector<std::string> findInputs(std::string_view name) {
-  const LayerReference reference = gridLayerReference(name);
-  if (!reference.error.empty()) failRun(reference.error);
-  const bool isOwnName = reference.layer.find('*') != std::string::npos;
-  std::vector<std::string> inputs;
-  for (const std::string& match : expandWildcards(reference.file)) {
-    const std::string file = findFile(match);
-    if (file.empty()) continue;
-    const std::string layer = isOwnName ? pathBaseName(file) : reference.layer;
-    inputs.push_back(LayerReference{file, layer, {}}.text());
-  }
-  return inputs;
-}
-
-std::string numberedFile(std::string_view text, std::size_t number, std::string_view name) {
-  std::string line(text);
-  appendFixed(line, static_cast<std::int64_t>(number), 3);
-  return joined(line, ": ", name);
-}
 
 void warn(std::string_view text, std::string_view value) {
   printLine("WARNING - ", text, ": ", value);
@@ -127,22 +96,6 @@ void addCloudOptions(std::vector<std::string>& entries) {
 
 }  // namespace
 
-void expandInputNames(Settings& settings) {
-  printLine("\nChecking for wildcards in filenames...");
-  std::size_t number = 0;
-  for (const std::string& name : settings.inputNames) {
-    printLine("\n", numberedFile("Input File", ++number, name));
-    const std::vector<std::string> inputs = findInputs(name);
-    if (inputs.empty()) failRun(joined("ERROR - No valid file found for input: ", name));
-    for (const std::string& input : inputs) {
-      settings.inputFiles.push_back(input);
-      printLine(numberedFile("   File", settings.inputFiles.size(), input));
-    }
-  }
-  if (settings.inputFiles.empty() && !settings.asksFor(Operation::linesToPolygons))
-    failRun("ERROR - No valid files found.");
-}
-
 void readCreationArgs(Settings& settings) {
   if (settings.cog) addCloudOptions(settings.creationArgs);
   for (const GRID_PARAM_TYPE& option : gridParamsParse(settings.creationArgs)) {
@@ -154,17 +107,6 @@ void readCreationArgs(Settings& settings) {
     }
   }
   settings.writeOptions = {joined("DECIMAL_PRECISION=", strFromInt(settings.decimals))};
-}
-
-void findProjection(Settings& settings) {
-  printLine("\nLooking for projection in input files...");
-  if (settings.projection.empty() || !settings.nc) return;
-  int unit = 0;
-  ENTEX_OPEN_FREE_UNIT(unit, "I ", settings.projection);
-  std::string_view line;
-  if (fileUnit(unit).readLine(line))
-    settings.createOptions.push_back(joined("PROJ=", strTrim(line)));
-  ENTEX_CLOSE_UNIT(unit);
 }
 
 }  // namespace vortan::cellmorph

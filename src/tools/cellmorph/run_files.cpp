@@ -1,0 +1,285 @@
+// Which files a run reads and where its grids go.
+#include <algorithm>
+#include <optional>
+#include <set>
+
+#include "common/files/paths.h"
+#include "common/files/registry.h"
+#include "common/files/run.h"
+#include "common/gpkg/metadata.h"
+#include "common/text/numbers.h"
+#include "common/text/text.h"
+#include "grid/layers.h"
+#include "host/console.h"
+#include "tools/cellmorph/preparation.h"
+
+namespace vortan::cellmorph {
+namespace {
+
+using Names = std::vector<std::string>;
+
+bool isWildcard(std::string_view name) { return name.find_first_of("*?") != std::string::npos; }
+
+// ---- Names and formats of outputs
+
+// By an option, by the extension of -out, or as the operation or its first input has it.
+const GridFormat& formatOf(const Settings& settings, const OutputRule& rule, const Names& inputs) {
+  int code = settings.format;
+  if (code <= 0) code = gridFormatFromName(settings.outputName);
+  if (code <= 0) code = rule.usualFormat;
+  if (code <= 0 && !inputs.empty()) code = gridFormatFromName(inputs.front());
+  const GridFormat* format = gridFormat(code <= 0 ? GRID_FORMAT_ASC : code);
+  if (!format->openOutput)
+    failRun(joined("ERROR 0631 - ", format->extension(), " is not a supported GRID file format."),
+            "        Use -asc or -flt.");
+  return *format;
+}
+
+std::string nameOf(const Settings& settings, const OutputRule& rule, const Names& inputs) {
+  if (!settings.outputName.empty()) return settings.outputName;
+  if (!rule.name) return joined(pathStripExtension(inputs.front()), rule.suffix);
+  Settings named = settings;
+  named.inputFiles = inputs;
+  return rule.name(named);
+}
+
+void showOutput(const Settings& settings, const OutputRule& rule) {
+  using enum OutputRule::NameLine;
+  if (!settings.outputName.empty() && rule.nameLine != none)
+    printLine("\nUsing ",
+              rule.nameLine == outSwitch ? "output file name specified with -out switch"
+                                         : "specified output file name",
+              ": \"", settings.outputName, "\"");
+  if (settings.format > 0)
+    printLine("Using output format ", settings.output.format->extension(), " as specified.");
+  else
+    printLine("Setting output format based on input grids.",
+              rule.formatAdvice ? "  To set use -asc or -flt." : "");
+}
+
+// ---- Outputs of earlier runs
+
+// The names that this run gives to its grids. When it is repeated, they lie among its inputs.
+class OwnOutputs {
+ public:
+  OwnOutputs(const Settings& settings, const OutputRule& rule, const Names& inputs)
+      : rule_(rule),
+        format_(formatOf(settings, rule, inputs)),
+        isNamed_(!settings.outputName.empty()) {
+    const auto add = [&](const Names& of) {
+      names_.insert(keyOf(placeOf(nameOf(settings, rule, of), format_).name));
+    };
+    if (isNamed_) {
+      add(inputs);
+      return;
+    }
+    for (const std::string& input : inputs) add({input});
+    constexpr std::size_t most = 12;  // an operation on two grids refuses as many
+    if (rule.inputs != OutputRule::Inputs::two || inputs.size() > most) return;
+    for (const std::string& first : inputs)
+      for (const std::string& second : inputs) add({first, second});
+  }
+
+  // A typed name that is also the one after -out was meant: a running maximum.
+  bool hold(const std::string& input, bool isTyped) const {
+    if (gridFormatFromName(input) != format_.code) return false;
+    const std::string key = keyOf(gridLayerReference(input));
+    const bool hasCommonName = !rule_.suffix.empty() || rule_.name;
+    if (hasCommonName && names_.contains(key)) return !(isTyped && isNamed_);
+    for (std::string_view rest = rule_.others; !rest.empty();) {
+      const std::string_view suffix = rest.substr(0, rest.find(' '));
+      rest.remove_prefix(std::min(rest.size(), suffix.size() + 1));
+      if (names_.contains(withoutSuffix(key, suffix))) return true;
+    }
+    return false;
+  }
+
+ private:
+  static std::string keyOf(const LayerReference& name) {
+    if (name.layer.empty()) return pathCanonical(pathStripExtension(name.file));
+    return joined(pathCanonical(name.file), " >> ", name.layer);
+  }
+
+  // "" when the name has another end.
+  static std::string withoutSuffix(std::string name, std::string_view suffix) {
+    const std::size_t number = suffix.find('#');
+    const std::string_view end = suffix.substr(number == std::string_view::npos ? 0 : number + 1);
+    if (!name.ends_with(end)) return "";
+    name.resize(name.size() - end.size());
+    if (number == std::string_view::npos) return name;
+    name.resize(name.find_last_not_of("0123456789") + 1);
+    return withoutSuffix(name, suffix.substr(0, number));
+  }
+
+  const OutputRule& rule_;
+  const GridFormat& format_;
+  bool isNamed_;
+  std::set<std::string> names_;
+};
+
+// A source grid holds numbers of inputs in place of values: "dmax_src.asc" belongs to "dmax.asc",
+// "r_Min_Src.asc" to "r_Min_Val.asc". "" when the name is that of another grid.
+std::string valuesOfSourceGrid(const std::string& name) {
+  constexpr std::string_view end = "_src";
+  const std::string stem = pathStripExtension(name);
+  const std::size_t length = stem.size() - std::min(stem.size(), end.size());
+  if (!strEqualNoCase(stem.substr(length), end)) return "";
+  const std::string extension = pathExtensionKeepCase(name);
+  const std::string values = findExactFile(joined(stem.substr(0, length), extension));
+  return values.empty() ? findExactFile(joined(stem.substr(0, length), "_Val", extension)) : values;
+}
+
+void sayLeftOut(std::string_view name, std::string_view reason) {
+  printLine("   Left out: ", name, ", ", reason, ".");
+}
+constexpr std::string_view isOwnOutput = "as this run writes it";
+
+// A shell writes out wildcards: then the names of outputs are typed ones.
+void leaveOutTypedOutputs(Settings& settings, const OutputRule& rule) {
+  Names typed = settings.inputNames;
+  std::erase_if(typed, isWildcard);
+  if (typed.size() < 2) return;
+  const OwnOutputs outputs(settings, rule, typed);
+  std::erase_if(settings.inputNames, [&](const std::string& name) {
+    if (isWildcard(name) || !outputs.hold(name, true)) return false;
+    sayLeftOut(name, isOwnOutput);
+    return true;
+  });
+}
+
+// ---- Inputs
+
+// The third grid named for -dif, -cd and -multiply is the output: it need not exist.
+void takeThirdNameAsOutput(Settings& settings) {
+  const bool isDifference = settings.asksFor(Operation::difference);
+  const std::size_t names = settings.inputNames.size();
+  if (isDifference && names == 1 && !isWildcard(settings.inputNames.front()))
+    failRun("ERROR - More than one file requried for -dif.");
+  if (isDifference && names > 3)
+    failRun("ERROR - More than three files specified for -dif option.");
+  if (names != 3) return;
+  if (!settings.outputName.empty())
+    failRun("ERROR - Unable to use third grid for output as \"-out\" has been specified.");
+  if (isDifference) printLine("\nUsing 3rd filename for setting output filename");
+  settings.outputName = withoutFullStop(settings.inputNames.back());
+  settings.outputIsThirdName = true;
+  settings.inputNames.pop_back();
+}
+
+std::string findFile(const std::string& name) {
+  const std::string found = findInputFile(name);
+  return found.empty() ? findInputFile(withoutFullStop(name)) : found;
+}
+
+// "run_*.gpkg >> depth": the file is searched, the layer stays; "*" stands for the file's own name.
+Names findInputs(std::string_view name) {
+  const LayerReference reference = gridLayerReference(name);
+  if (!reference.error.empty()) failRun(reference.error);
+  const bool isOwnName = reference.layer.find('*') != std::string::npos;
+  Names inputs;
+  for (const std::string& match : expandWildcards(reference.file)) {
+    const std::string file = findFile(match);
+    if (file.empty()) continue;
+    const std::string layer = isOwnName ? pathBaseName(file) : reference.layer;
+    inputs.push_back(LayerReference{file, layer, {}}.text());
+  }
+  return inputs;
+}
+
+std::string numberedFile(std::string_view text, std::size_t number, std::string_view name) {
+  std::string line(text);
+  appendFixed(line, static_cast<std::int64_t>(number), 3);
+  return joined(line, ": ", name);
+}
+
+void expandInputNames(Settings& settings, const OutputRule* rule) {
+  printLine("\nChecking for wildcards in filenames...");
+  std::vector<Names> matches;
+  Names all;
+  for (const std::string& name : settings.inputNames) {
+    matches.push_back(findInputs(name));
+    all.insert(all.end(), matches.back().begin(), matches.back().end());
+  }
+  std::optional<OwnOutputs> outputs;
+  if (rule && !all.empty()) outputs.emplace(settings, *rule, all);
+  const auto isUnwantedSource = [&](const std::string& input, std::string_view typed) {
+    if (!rule || rule->inputs == OutputRule::Inputs::one) return false;
+    const std::string values = valuesOfSourceGrid(input);
+    if (values.empty()) return false;
+    return isWildcard(typed) ? !strContainsNoCase(typed, "_src")
+                             : std::ranges::find(all, values) != all.end();
+  };
+
+  for (std::size_t i = 0; i < matches.size(); ++i) {
+    const std::string& name = settings.inputNames[i];
+    printLine("\n", numberedFile("Input File", i + 1, name));
+    const std::size_t before = settings.inputFiles.size();
+    for (const std::string& input : matches[i]) {
+      if (isWildcard(name) && outputs && outputs->hold(input, false)) {
+        sayLeftOut(input, isOwnOutput);
+      } else if (isUnwantedSource(input, name)) {
+        sayLeftOut(input, "a source grid");
+      } else {
+        settings.inputFiles.push_back(input);
+        printLine(numberedFile("   File", settings.inputFiles.size(), input));
+      }
+    }
+    const bool isUsed = settings.inputFiles.size() > before;
+    if (matches[i].empty() || (isWildcard(name) && !isUsed))
+      failRun(joined("ERROR - No valid file found for input: ", name));
+  }
+  if (settings.inputFiles.empty() && !settings.asksFor(Operation::linesToPolygons))
+    failRun("ERROR - No valid files found.");
+}
+
+// ---- Projection
+
+// The first one among the inputs that the output's format can hold as it is.
+void findProjection(Settings& settings) {
+  printLine("\nLooking for projection in input files...");
+  const GridFormat& format = *settings.output.format;
+  GridProjection& projection = settings.projection;
+  for (const std::string& input : settings.inputFiles) {
+    projection = gridReadProjection(input, format);
+    if (projection.empty()) continue;
+    const bool isTif = format.code == GRID_FORMAT_TIF;
+    printLine("Found ",
+              format.hasPrjFile ? ".prj"
+              : isTif           ? format.longLabel
+                                : format.label,
+              " projection.");
+    break;
+  }
+  if (settings.projectionText.empty()) return;
+  if (format.code == GRID_FORMAT_NC) {
+    int unit = 0;
+    ENTEX_OPEN_FREE_UNIT(unit, "I ", settings.projectionText);
+    std::string_view line;
+    if (fileUnit(unit).readLine(line))
+      settings.createOptions.push_back(joined("PROJ=", strTrim(line)));
+    ENTEX_CLOSE_UNIT(unit);
+  } else if (format.code == GRID_FORMAT_GPKG) {
+    GPKG_SRS srs;
+    if (!gpkgParseSrsText(settings.projectionText, srs)) failRun();
+    projection.gpkg = {srs.definition, "", srs.organization, srs.organization_coordsys_id};
+  }
+}
+
+}  // namespace
+
+void settleFiles(Settings& settings, const OutputRule* rule) {
+  if (rule) leaveOutTypedOutputs(settings, *rule);
+  if (rule && rule->inputs == OutputRule::Inputs::two) takeThirdNameAsOutput(settings);
+  expandInputNames(settings, rule);
+  if (!rule) return;
+  const Names& inputs = settings.inputFiles;
+  const GridFormat& format = formatOf(settings, *rule, inputs);
+  settings.output = placeOf(nameOf(settings, *rule, inputs), format);
+  if (format.hasLayers && settings.outputName.empty() && !rule->fileSuffix.empty())
+    settings.output.name.file =
+        joined(pathStripExtension(settings.output.name.file), rule->fileSuffix, format.extension());
+  showOutput(settings, *rule);
+  findProjection(settings);
+}
+
+}  // namespace vortan::cellmorph

@@ -1,0 +1,160 @@
+// Which files a run reads and writes.
+#include <gtest/gtest.h>
+
+#include "support/grids.h"
+#include "support/program.h"
+
+namespace vortan::test {
+namespace {
+
+struct Command {
+  const char* name;
+  std::vector<std::string> arguments;
+};
+
+class RepeatedRuns : public testing::TestWithParam<Command> {};
+
+// "*" comes to the program as it is, "%" as the names that a shell makes of it.
+std::vector<std::string> asTyped(const TemporaryFolder& folder,
+                                 const std::vector<std::string>& arguments) {
+  std::vector<std::string> typed = {"-b"};
+  for (const std::string& argument : arguments) {
+    if (argument != "%") {
+      typed.push_back(argument);
+      continue;
+    }
+    for (const std::string& name : folder.names())
+      if (name.ends_with(".asc")) typed.push_back(name);
+  }
+  return typed;
+}
+
+TEST_P(RepeatedRuns, GiveTheSameResult) {
+  const TemporaryFolder folder;
+  folder.write("d_1h.asc", asciiGrid({"0.1 -999 0.3"}));
+  folder.write("d_2h.asc", asciiGrid({"0.2 0.25 -999"}));
+  const std::vector<std::string>& arguments = GetParam().arguments;
+  ASSERT_EQ(runIn(folder, "cellmorph", asTyped(folder, arguments)).status, 0);
+  const std::vector<std::string> names = folder.names();
+  std::vector<std::string> contents;
+  for (const std::string& name : names) contents.push_back(folder.read(name));
+
+  const ProgramResult second = runIn(folder, "cellmorph", asTyped(folder, arguments));
+  EXPECT_EQ(second.status, 0) << second.output;
+  EXPECT_TRUE(second.printed("   Left out: ")) << second.output;
+  EXPECT_EQ(folder.names(), names);
+  for (std::size_t i = 0; i < names.size(); ++i)
+    EXPECT_EQ(folder.read(names[i]), contents[i]) << names[i];
+}
+
+const Command commands[] = {
+    {"Maximum", {"-max", "d*.asc", "-out", "dmax"}},
+    {"MaximumNamedAfterItsInput", {"-max", "*.asc"}},
+    {"MaximumOfTypedNames", {"-max", "%"}},
+    {"Statistics", {"-statAll", "-statRankAll", "*.asc"}},
+    {"StatisticsOfTypedNames", {"-statAll", "-statRank1", "%", "-out", "d.asc"}},
+    {"Fuzzy", {"-fuzzy", "*.asc"}},
+    {"Difference", {"-dif", "*.asc"}},
+    {"DifferenceOfTypedNames", {"-dif", "%"}},
+    {"CutOff", {"-cd0.2", "%"}},
+    {"Conversion", {"-conv", "-asc", "*.asc"}},
+};
+INSTANTIATE_TEST_SUITE_P(All, RepeatedRuns, testing::ValuesIn(commands),
+                         [](const auto& test) { return test.param.name; });
+
+TEST(InputGrids, LeaveOutSourceGridsOfOtherOperations) {
+  const TemporaryFolder folder;
+  folder.write("a.asc", asciiGrid({"1 2"}));
+  folder.write("a_src.asc", asciiGrid({"9 9"}));
+  folder.write("b_src.asc", asciiGrid({"3 1"}));  // belongs to no other grid
+  for (const std::vector<std::string>& inputs :
+       {std::vector<std::string>{"*.asc"}, {"a.asc", "a_src.asc", "b_src.asc"}}) {
+    std::vector<std::string> arguments = {"-b", "-max", "-src", "-out", "max.flt"};
+    arguments.insert(arguments.end(), inputs.begin(), inputs.end());
+    const ProgramResult result = runIn(folder, "cellmorph", arguments);
+    EXPECT_TRUE(result.printed("   Left out: a_src.asc, a source grid.")) << result.output;
+    EXPECT_EQ(rowsOf(folder.path("max.flt")), "3 2");
+  }
+}
+
+TEST(InputGrids, TakeTheirOwnNameAsOutput) {
+  const TemporaryFolder folder;
+  folder.write("total.asc", asciiGrid({"1 5"}));
+  folder.write("new.asc", asciiGrid({"3 4"}));
+  ASSERT_EQ(runIn(folder, "cellmorph",
+                  {"-b", "-max", "-src", "total.asc", "new.asc", "-out", "total.asc"})
+                .status,
+            0);
+  EXPECT_EQ(rowsOf(folder.path("total.asc")), "3 5");
+}
+
+struct Names {
+  std::vector<std::string> arguments;
+  std::string output;
+};
+
+TEST(OutputGrids, AreNamedAsTyped) {
+  const Names cases[] = {
+      {{"-trans_m1", "old.asc files/d.asc"}, "old.asc files/d_trans.asc"},
+      {{"-trans_m1", "depth.asc (2).asc"}, "depth.asc (2)_trans.asc"},
+      {{"-trans_m1", "d.asc", "-out", "RES.ASC"}, "RES.ASC"},
+      {{"-max", "d.asc", "-out", "RES.FLT"}, "RES_src.FLT"},
+      {{"-trans_m1", "d.asc", "-flt", "-out", "r.tif"}, "r.flt"},
+      {{"-count", "d.asc", "-out", "n.asc"}, "n.asc"},
+      {{"-trans_m1", "run.gpkg old/d.asc"}, "run.gpkg old/d_trans.asc"},
+      {{"-cd0.5", "d.asc", "d.asc", "third.asc"}, "third.asc"},
+  };
+  for (const Names& test : cases) {
+    const TemporaryFolder folder;
+    for (const char* name : {"old.asc files", "run.gpkg old"})
+      std::filesystem::create_directory(folder.path(name));
+    for (const char* name :
+         {"d.asc", "old.asc files/d.asc", "run.gpkg old/d.asc", "depth.asc (2).asc"})
+      folder.write(name, asciiGrid({"1 2"}));
+    std::vector<std::string> arguments = test.arguments;
+    arguments.insert(arguments.begin(), "-b");
+    const ProgramResult result = runIn(folder, "cellmorph", arguments);
+    EXPECT_EQ(result.status, 0) << result.output;
+    EXPECT_TRUE(folder.has(test.output)) << test.output << "\n" << result.output;
+  }
+}
+
+TEST(OutputGrids, RefuseASecondNameForTheOutput) {
+  const TemporaryFolder folder;
+  folder.write("a.asc", asciiGrid({"1 2"}));
+  for (const char* operation : {"-dif", "-cd0.1", "-multiply"}) {
+    const ProgramResult result =
+        runIn(folder, "cellmorph", {"-b", operation, "-out", "named", "a.asc", "a.asc", "third"});
+    EXPECT_EQ(result.status, 1);
+    EXPECT_TRUE(result.printed("ERROR - Unable to use third grid for output")) << result.output;
+  }
+  EXPECT_EQ(folder.names().size(), 1u);
+}
+
+TEST(OutputGrids, TakeTheFirstProjectionOfTheirKind) {
+  const TemporaryFolder folder;
+  for (const char* name : {"a.asc", "b.asc"}) folder.write(name, asciiGrid({"1 2"}));
+  folder.write("b.prj", "PROJCS[\"Here\"]");
+  ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-max", "-src", "?.asc", "-flt", "-out", "m"}).status,
+            0);
+  EXPECT_EQ(folder.read("m.prj"), "PROJCS[\"Here\"]\n");
+}
+
+TEST(InputGrids, MatchWithinASmallPartOfACell) {
+  const TemporaryFolder folder;
+  const auto write = [&](const char* name, const std::string& x, const std::string& size) {
+    folder.write(
+        name, "ncols 2\nnrows 1\nxllcorner " + x + "\nyllcorner -27\ncellsize " + size + "\n1 2\n");
+  };
+  write("a.asc", "153.0", "0.0002");
+  write("rounded.asc", "153.000001", "0.0002");
+  write("beside.asc", "153.0002", "0.0002");
+  write("coarse.asc", "153.0", "0.005");
+  const std::pair<const char*, int> others[] = {
+      {"rounded.asc", 0}, {"beside.asc", 1}, {"coarse.asc", 1}};
+  for (const auto& [other, status] : others)
+    EXPECT_EQ(runIn(folder, "cellmorph", {"-b", "-dif", "a.asc", other}).status, status) << other;
+}
+
+}  // namespace
+}  // namespace vortan::test
