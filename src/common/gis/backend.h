@@ -22,6 +22,11 @@ class LayerInput {
   // The next object with its values, as many as there are fields; both were cleared before. Objects
   // that can't be used are passed over. False: the end.
   virtual bool next(GIS_OBJECT_TYPE& object, GisRecord& record) = 0;
+  // The same for measureLayer. A format whose header says which geometry there is may leave the
+  // object out.
+  virtual bool nextToMeasure(GIS_OBJECT_TYPE& object, GisRecord& record) {
+    return next(object, record);
+  }
   virtual void close() = 0;
 };
 

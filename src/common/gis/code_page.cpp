@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdint>
+#include <optional>
 
 #include "common/text/conversion.h"
 #include "common/text/text.h"
@@ -41,6 +42,15 @@ unsigned nextCharacter(std::string_view text, std::size_t& i) {
   return character;
 }
 
+std::optional<char> windowsByte(unsigned character) {
+  if (character >= 0x80 && (character < 0xA0 || character > 0xFF)) {
+    const auto found = std::ranges::find(special, character);
+    if (found == special.end()) return std::nullopt;
+    character = 0x80 + static_cast<unsigned>(found - special.begin());
+  }
+  return static_cast<char>(character);
+}
+
 }  // namespace
 
 void windowsLatin1ToUtf8(std::string& text) {
@@ -53,18 +63,18 @@ void windowsLatin1ToUtf8(std::string& text) {
   text = std::move(result);
 }
 
+bool fitsWindowsLatin1(std::string_view text) {
+  if (!strHasNonAscii(text) || !isUtf8(text)) return true;
+  for (std::size_t i = 0; i < text.size();)
+    if (!windowsByte(nextCharacter(text, i))) return false;
+  return true;
+}
+
 void utf8ToWindowsLatin1(std::string& text) {
   if (!strHasNonAscii(text) || !isUtf8(text)) return;
   std::string result;
-  for (std::size_t i = 0; i < text.size();) {
-    unsigned character = nextCharacter(text, i);
-    if (character >= 0x80 && (character < 0xA0 || character > 0xFF)) {
-      const auto found = std::ranges::find(special, character);
-      if (found == special.end()) return;
-      character = 0x80 + static_cast<unsigned>(found - special.begin());
-    }
-    result += static_cast<char>(character);
-  }
+  for (std::size_t i = 0; i < text.size();)
+    result += windowsByte(nextCharacter(text, i)).value_or('?');
   text = std::move(result);
 }
 

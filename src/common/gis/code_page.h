@@ -8,7 +8,8 @@ namespace vortan {
 
 // Valid UTF-8 passes unchanged; other text is taken for the code page.
 void windowsLatin1ToUtf8(std::string& text);
-// A text with a character that the code page lacks stays as it is.
+bool fitsWindowsLatin1(std::string_view text);
+// Characters that the code page lacks become "?".
 void utf8ToWindowsLatin1(std::string& text);
 
 }  // namespace vortan

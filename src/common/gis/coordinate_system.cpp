@@ -20,10 +20,13 @@ const std::string_view nonEarthCoordSys =
 
 namespace {
 
-constexpr int geographic = 1;   // the projection number of plain longitudes and latitudes
-constexpr int plainDatum = 33;  // the ellipsoid of most modern datums, and nothing more
-constexpr int ownDatum = 999;   // followed by an ellipsoid and its shift
+constexpr int geographic = 1;      // the projection number of plain longitudes and latitudes
+constexpr int plainDatum = 33;     // the ellipsoid of most modern datums, and nothing more
+constexpr int ownDatum = 999;      // followed by an ellipsoid and its shift
+constexpr int turnedDatum = 9999;  // the same with a rotation and a scale
+constexpr std::string_view ownDatumName = "D_User_Defined";
 constexpr int webMercatorDatum = 157;
+constexpr int grs1980 = 0, wgs1984 = 28;  // ellipsoids
 
 // One letter for each parameter, in the order of the CoordSys line.
 struct Parameter {
@@ -102,6 +105,9 @@ struct CoordinateSystem {
   int method = geographic;
   int datum = 0;
   int ellipsoid = 0;
+  // Of the own datum to WGS 84, as TOWGS84 has it: 3 metres, then nothing or 3 arc seconds and a
+  // scale in millionths.
+  std::vector<double> shift;
   std::string_view unit = "m";
   std::map<char, double> values;  // by the letters of the parameters
 };
@@ -114,21 +120,31 @@ bool isNear(double a, double b) { return std::abs(a - b) <= 1e-7 * std::max(1.0,
 
 // ---- CoordSys line
 
+// An ellipsoid and its shift. A CoordSys line turns the other way round than TOWGS84.
+bool readOwnDatum(FreeFormatReader& reader, CoordinateSystem& system) {
+  reader.next(system.ellipsoid);
+  system.shift.resize(system.datum == ownDatum ? 3 : 7);
+  for (double& value : system.shift) reader.next(value);
+  double meridian = 0;
+  if (system.datum == turnedDatum) {
+    reader.next(meridian);
+    for (const std::size_t i : {3u, 4u, 5u}) system.shift[i] = 0 - system.shift[i];
+  }
+  system.datum = ownDatum;
+  return meridian == 0;
+}
+
 std::optional<CoordinateSystem> fromCoordSys(std::string_view line) {
   constexpr std::string_view start = "PROJECTION";
   const std::size_t at = strUpper(line).find(start);
-  if (at == std::string::npos) return std::nullopt;
+  if (at == std::string::npos || strContainsNoCase(line, "AFFINE")) return std::nullopt;
   FreeFormatReader reader(line.substr(at + start.size()));
   CoordinateSystem system;
   reader.next(system.method);
-  system.method %= 1000;  // thousands say that bounds or an affine transformation follow
+  system.method %= 1000;  // thousands say that bounds follow
   reader.next(system.datum);
-  if (system.datum == ownDatum || system.datum == 9999) {
-    reader.next(system.ellipsoid);
-    double shift;
-    for (int i = 0; i < (system.datum == ownDatum ? 3 : 8); ++i) reader.next(shift);
-    system.datum = ownDatum;
-  }
+  const bool isOwn = system.datum == ownDatum || system.datum == turnedDatum;
+  if (isOwn && !readOwnDatum(reader, system)) return std::nullopt;
   if (system.method == geographic) return system;
   const auto method = std::ranges::find(methods, system.method, &Method::number);
   if (method == std::end(methods)) return std::nullopt;
@@ -143,9 +159,15 @@ std::optional<CoordinateSystem> fromCoordSys(std::string_view line) {
 }
 
 std::string coordSysText(const CoordinateSystem& system) {
+  const bool isTurned = system.shift.size() > 3;
   std::string text = joined("CoordSys Earth Projection ", strFromInt(system.method), ", ",
-                            strFromInt(system.datum));
-  if (system.datum == ownDatum) text += joined(", ", strFromInt(system.ellipsoid), ", 0, 0, 0");
+                            strFromInt(isTurned ? turnedDatum : system.datum));
+  if (system.datum == ownDatum) {
+    text += ", " + strFromInt(system.ellipsoid);
+    for (std::size_t i = 0; i < system.shift.size(); ++i)
+      text += ", " + shortestText(i >= 3 && i < 6 ? 0 - system.shift[i] : system.shift[i]);
+    if (isTurned) text += ", 0";  // Greenwich
+  }
   if (system.method == geographic) return text;
   text += joined(", \"", system.unit, "\"");
   for (const char letter : std::ranges::find(methods, system.method, &Method::number)->letters)
@@ -161,6 +183,14 @@ std::string decimalText(double value) {
   return text;
 }
 
+std::string shiftText(const std::vector<double>& shift) {
+  if (std::ranges::all_of(shift, [](double value) { return value == 0; })) return "";
+  std::string text = ",TOWGS84[";
+  for (std::size_t i = 0; i < 7; ++i)
+    text += joined(i > 0 ? "," : "", i < shift.size() ? shortestText(shift[i]) : "0");
+  return text + "]";
+}
+
 std::string geogcsText(const CoordinateSystem& system) {
   const auto datum = std::ranges::find(datums(), system.datum, &Datum::number);
   const bool known = datum != datums().end();
@@ -168,12 +198,13 @@ std::string geogcsText(const CoordinateSystem& system) {
   const auto ellipsoid = std::ranges::find(
       ellipsoids(), known ? datum->ellipsoid : system.ellipsoid, &Ellipsoid::number);
   if (ellipsoid == ellipsoids().end()) return "";
-  const std::string datumName = known ? std::string(datum->prjName) : "D_User_Defined";
+  const std::string datumName(known ? datum->prjName : ownDatumName);
   const std::string name = datumName.starts_with("D_") ? datumName.substr(2) : datumName;
   return joined("GEOGCS[\"GCS_", name, "\",DATUM[\"", datumName, "\",SPHEROID[\"", ellipsoid->name,
                 "\",", decimalText(ellipsoid->semiMajorAxis), ",",
-                decimalText(ellipsoid->inverseFlattening),
-                "]],PRIMEM[\"Greenwich\",0.0],UNIT[\"Degree\",0.0174532925199433]]");
+                decimalText(ellipsoid->inverseFlattening), "]",
+                known ? "" : shiftText(system.shift),
+                "],PRIMEM[\"Greenwich\",0.0],UNIT[\"Degree\",0.0174532925199433]]");
 }
 
 std::string parameterText(std::string_view name, double value) {
@@ -210,7 +241,16 @@ bool sameName(std::string_view a, std::string_view b) {
   return !b.empty() && strEqualNoCase(strBlanksToUnderscores(a), b);
 }
 
-// The datum by its name, else the ellipsoid alone.
+// Datums on the ellipsoids of satellite positioning coincide with WGS 84 but for a metre or two,
+// save a few older ones.
+bool isModern(std::string_view datum, int ellipsoid) {
+  constexpr std::string_view older[] = {"GGRS",    "Greek",          "Israel",
+                                        "Vietnam", "Kuwait_Utility", "ST87"};
+  return (ellipsoid == grs1980 || ellipsoid == wgs1984) &&
+         std::ranges::none_of(older, [&](auto name) { return strContainsNoCase(datum, name); });
+}
+
+// The datum by its name, else the ellipsoid and the shift that the text states.
 bool readDatum(const WktNode& geogcs, CoordinateSystem& system) {
   const WktNode* node = geogcs.find("DATUM");
   const WktNode* spheroid = geogcs.find("SPHEROID");
@@ -232,8 +272,22 @@ bool readDatum(const WktNode& geogcs, CoordinateSystem& system) {
       best = &ellipsoid;
   }
   if (best == nullptr) return false;
-  system.datum = best->number == 0 ? plainDatum : ownDatum;
+  system.datum = ownDatum;
   system.ellipsoid = best->number;
+  system.shift = {0, 0, 0};
+  if (const WktNode* shift = node->find("TOWGS84")) {
+    if (shift->number(3, 0) != 0 || shift->number(4, 0) != 0 || shift->number(5, 0) != 0 ||
+        shift->number(6, 0) != 0)
+      system.shift.resize(7);
+    for (std::size_t i = 0; i < system.shift.size(); ++i) system.shift[i] = shift->number(i, 0);
+  } else if (!isModern(name, best->number)) {
+    msgWrite(0,
+             joined("WARNING - The datum ", name,
+                    " has no number in a CoordSys line: its shift to WGS 84 is lost."),
+             "          Beside layers on other datums this one may lie some 100 m off.");
+  } else if (best->number == grs1980) {
+    system.datum = plainDatum;
+  }
   return true;
 }
 
@@ -343,6 +397,17 @@ std::string wktOf(const GisProjection& projection) {
   const std::optional<CoordinateSystem> system = fromCoordSys(projection.coordSys);
   std::string text = system ? wktText(*system) : "";
   if (text.empty()) warnUnknown(projection.coordSys, "form for .prj files");
+  return text;
+}
+
+std::string prjTextOf(const GisProjection& projection) {
+  std::string text = wktOf(projection);
+  const std::size_t shift = text.find(",TOWGS84[");
+  if (shift == std::string::npos) return text;
+  text.erase(shift, text.find(']', shift) + 1 - shift);
+  if (text.find(ownDatumName) != std::string::npos)
+    msgWrite(0, "WARNING - A .prj file can't state the shift of a datum to WGS 84: it is lost.",
+             projection.coordSys);
   return text;
 }
 

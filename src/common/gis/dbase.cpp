@@ -150,7 +150,8 @@ void DbaseTable::readHeader(std::vector<GisField>& fields) {
     if (bytes[0] == headerEnd) break;
     if (columns_.size() == mostColumns)
       failRun("ERROR 0401 - Exceeded maximum number of dbf Fields.");
-    const std::string_view name(bytes.data(), strnlen(bytes.data(), nameSize));
+    std::string name(bytes.data(), strnlen(bytes.data(), nameSize));
+    windowsLatin1ToUtf8(name);
     const int width = static_cast<unsigned char>(bytes[16]);
     if (width == 0)
       failRun("ERROR 0402 - dbf field length of 0 is outside allowable range of 1 to 255.");
@@ -158,7 +159,7 @@ void DbaseTable::readHeader(std::vector<GisField>& fields) {
     addColumn(strToIdentifier(name), type, static_cast<std::size_t>(width),
               static_cast<unsigned char>(bytes[17]));
     const Column& column = columns_.back();
-    fields.push_back(fieldOf(column.name, type, width, column.decimals));
+    fields.push_back(fieldOf(std::move(name), type, width, column.decimals));
     listed += joined(column.name, " [", strFromInt(static_cast<int>(columns_.size())), "/",
                      std::string_view(&bytes[11], 1), "/", strFromInt(width), "]  ");
   }
@@ -235,13 +236,16 @@ void DbaseTable::writeHeader(const std::vector<GisField>& fields) {
   if (fields.empty()) failRun("ERROR 0319 - No attributes specified when writing .dbf file.");
   columns_.clear();
   row_.assign(1, ' ');
+  std::vector<std::string> names;
+  for (const GisField& field : fields)
+    names.push_back(strToIdentifier(field.name).substr(0, mostNameLetters));
+  strMakeUnique(names, mostNameLetters);
   std::string descriptors;
-  for (const GisField& field : fields) {
-    const auto [letter, width, decimals] = layoutOf(field);
-    addColumn(strLeft(strToIdentifier(strTrim(field.name)), mostNameLetters), letter,
-              static_cast<std::size_t>(width), decimals);
+  for (std::size_t i = 0; i < fields.size(); ++i) {
+    const auto [letter, width, decimals] = layoutOf(fields[i]);
+    addColumn(names[i], letter, static_cast<std::size_t>(width), decimals);
     std::array<char, descriptorSize> bytes{};
-    std::ranges::copy(strTrim(columns_.back().name), bytes.data());
+    std::ranges::copy(names[i], bytes.data());
     bytes[11] = letter;
     bytes[16] = static_cast<char>(width);
     bytes[17] = static_cast<char>(decimals);

@@ -147,6 +147,12 @@ void checkObject(const LayerSlot& slot, const GIS_OBJECT_TYPE& object) {
   if (!warning.empty() && settings.logUnit > 0) msgWrite(1, warning);
 }
 
+bool isFinite(const std::vector<Point>& points) {
+  double sum = 0;  // zero times anything else is no number either
+  for (const Point& point : points) sum += 0 * point.x + 0 * point.y;
+  return sum == 0;
+}
+
 void closeSlot(int gisID) {
   LayerSlot& slot = slots[static_cast<std::size_t>(gisID - 1)];
   gisEcho("");
@@ -286,6 +292,9 @@ bool gisNextObject(int gisID, GIS_OBJECT_TYPE& object, GisRecord& record) {
   ++slot.objects;
   if (!inputOf(slot).next(object, record)) return false;
   if (object.partStarts.size() == 1) object.partStarts.clear();
+  if (!isFinite(object.points))
+    failRun(joined("ERROR - Object ", strFromInt(slot.objects), " of ", slot.name,
+                   " has a coordinate that is no number."));
   if (gisSettings().objectCheckLevel > 0) checkObject(slot, object);
   return true;
 }

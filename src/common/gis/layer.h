@@ -127,6 +127,7 @@ struct GisHeader {
   GisProjection projection{};     // of an output: when empty, the one in the settings
   std::string letters{};          // of the geometry that an input may hold: "P", "LR", ...
   bool exactCoordinates = false;  // of a .mif output: in full where 6 decimals aren't enough
+  bool isUnicode = false;         // it has texts with letters that the Windows code page lacks
 };
 
 // ---- Layers

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "common/gis/backend.h"
+#include "common/gis/code_page.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 
@@ -28,7 +29,9 @@ class ColumnNeeds {
     if (value.isNone()) return;
     const std::string_view text = strTrim(value.text(buffer_));
     width_ = std::max(width_, static_cast<int>(text.size()));
-    if (type == GisFieldType::real) {
+    if (type == GisFieldType::character) {
+      isUnicode_ = isUnicode_ || !fitsWindowsLatin1(text);
+    } else if (type == GisFieldType::real) {
       const int decimals = decimalsOf(text);
       const int point = static_cast<int>(std::min(text.find_first_of(".eEdD"), text.size()));
       decimals_ = std::max(decimals_, decimals);
@@ -39,6 +42,8 @@ class ColumnNeeds {
       fits32Bits_ = fits32Bits_ && strReadInt(text, number);
     }
   }
+
+  bool isUnicode() const { return isUnicode_; }
 
   void describe(GisField& field) const {
     if (field.type == GisFieldType::largeInteger && fits32Bits_) field.type = GisFieldType::integer;
@@ -54,7 +59,7 @@ class ColumnNeeds {
  private:
   int width_ = 0;
   int whole_ = usualWhole, decimals_ = usualDecimals;
-  bool fits32Bits_ = true;
+  bool fits32Bits_ = true, isUnicode_ = false;
   std::string buffer_;
 };
 
@@ -64,7 +69,7 @@ void measureLayer(LayerInput& layer, GisHeader& header) {
   std::vector<ColumnNeeds> needs(header.fields.size());
   GIS_OBJECT_TYPE object;
   GisRecord record;
-  while (layer.next(object, record)) {
+  while (layer.nextToMeasure(object, record)) {
     const char letter = gisLetter(object.kind);
     if (letter != ' ' && header.letters.find(letter) == std::string::npos) header.letters += letter;
     for (std::size_t i = 0; i < needs.size(); ++i) needs[i].add(header.fields[i].type, record[i]);
@@ -72,6 +77,7 @@ void measureLayer(LayerInput& layer, GisHeader& header) {
     record.clear();
   }
   for (std::size_t i = 0; i < needs.size(); ++i) needs[i].describe(header.fields[i]);
+  header.isUnicode = std::ranges::any_of(needs, &ColumnNeeds::isUnicode);
   layer.rewind();
 }
 

@@ -25,7 +25,7 @@ void checkProjection(int mif, const MiLayerOptions& options) {
     expected = mifStripBounds(expected);
   }
   if (found != expected)
-    reportProjection(".mif", options.command, options.projectionIsError, options.check);
+    reportProjection(".mif file", options.command, options.projectionIsError, options.check);
 }
 
 void openPair(std::string_view name, int& mif, int& mid, GisMode mode,

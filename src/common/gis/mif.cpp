@@ -79,21 +79,23 @@ void readTransformation(std::string_view text, MifHeader& header) {
 
 // Types that the format doesn't have, or has only in newer versions than most programs read.
 GisField asWritten(GisField field) {
-  if (field.type == GisFieldType::largeInteger)
-    field.type =
-        field.width >= 1 && field.width <= 9 ? GisFieldType::integer : GisFieldType::decimal;
-  if (field.type == GisFieldType::character && field.width < 1) field.width = 254;
-  if (field.type == GisFieldType::decimal) {
-    if (field.width < 1) field.width = 20;
-    if (field.width > 20 || field.decimals > 16) return {field.name, GisFieldType::real, 0, 0};
+  constexpr int mostText = 254, mostDigits = 20, mostDecimals = 16, most64BitDigits = 18;
+  if (field.type == GisFieldType::largeInteger) {
+    if (field.width < 1) field.width = most64BitDigits;
+    field.type = field.width < 10 ? GisFieldType::integer : GisFieldType::decimal;
   }
+  const bool isText = field.type == GisFieldType::character;
+  if (!isText && field.type != GisFieldType::decimal) return field;
+  const int most = isText ? mostText : mostDigits;
+  if (field.width < 1 || (field.width > most && field.neededWidth > 0)) field.width = most;
+  field.width = std::max(field.width, field.neededWidth);
+  if (!isText && (field.width > most || field.decimals > mostDecimals))
+    return {field.name, GisFieldType::real};
   return field;
 }
 
-std::string definitionLine(const GisField& given) {
+std::string definitionLine(std::string_view name, const GisField& given) {
   const GisField field = asWritten(given);
-  std::string name = strBlanksToUnderscores(strTrim(field.name));
-  utf8ToWindowsLatin1(name);
   std::string line = joined("  ", name, " ", gisFieldTypeName(field.type));
   const bool hasWidth = field.type == GisFieldType::character ||
                         field.type == GisFieldType::integer || field.type == GisFieldType::decimal;
@@ -102,6 +104,10 @@ std::string definitionLine(const GisField& given) {
   if (field.type == GisFieldType::decimal) line += "," + strFromInt(field.decimals);
   return line + ")";
 }
+
+// Of the same length, so that one can take the other's place.
+constexpr std::string_view windowsLatin1 = "\"WindowsLatin1\"", unicode = "\"UTF-8\"        ";
+static_assert(windowsLatin1.size() == unicode.size());
 
 bool hasClockTime(const GisField& field) {
   return field.type == GisFieldType::time || field.type == GisFieldType::dateTime;
@@ -207,20 +213,21 @@ bool readRegion(FileUnit& mif, std::string_view rest, GIS_OBJECT_TYPE& object) {
     failRun(joined("ERROR 0304 - Exceeded maximum number of polygons in region below of ",
                    strFromInt(mostRings)),
             "Region" + std::string(rest));
-  std::int64_t vertices = 0;  // each ring counts one more than the file has points
+  // Each ring counts one more than the file has points.
+  auto vertices = static_cast<std::size_t>(std::max<std::int64_t>(rings, 0));
   for (std::int64_t i = 0; i < rings; ++i) {
     const std::int64_t count = countIn(nextLine(mif));
-    vertices += std::max<std::int64_t>(count, 0) + 1;
     if (count < 1) continue;
     const std::size_t start = object.points.size();
     object.partStarts.push_back(start);
     readPoints(mif, count, object);
+    vertices += static_cast<std::size_t>(count);
     if (object.points.back() != object.points[start]) {
       const Point first = object.points[start];
       object.points.push_back(first);
     }
   }
-  if (vertices < 5) return false;
+  if (vertices < leastRegionVertices) return false;
   readCentre(mif, object);
   return true;
 }
@@ -228,6 +235,7 @@ bool readRegion(FileUnit& mif, std::string_view rest, GIS_OBJECT_TYPE& object) {
 // Its text stands on the next line, the corners of its box on the one behind it.
 void readText(FileUnit& mif, std::string_view rest, GIS_OBJECT_TYPE& object) {
   FreeFormatReader(strIsBlank(rest) ? nextLine(mif) : rest).next(object.text);
+  windowsLatin1ToUtf8(object.text);
   const Point first = nextPoint(mif);
   mif.stepBack();
   std::array<double, 4> corners{first.x, first.y, first.x, first.y};
@@ -365,15 +373,28 @@ MifHeader mifReadHeader(FileUnit& mif) {
 }
 
 void mifWriteHeader(FileUnit& mif, const GisHeader& header) {
+  std::vector<std::string> names;
+  for (const GisField& field : header.fields)
+    names.push_back(strBlanksToUnderscores(strTrim(field.name)));
+  strMakeUnique(names);
+
   const bool newer = std::ranges::any_of(header.fields, hasClockTime);
   mif.writeLine(newer ? "Version 900" : "Version 300");
-  mif.writeLine("Charset \"WindowsLatin1\"");
+  mif.writeLine(joined("Charset ", header.isUnicode ? unicode : windowsLatin1));
   mif.writeLine("Delimiter \",\"");
   mif.writeLine(strTrim(coordSysOf(header.projection)));
   mif.writeLine("Columns " + strFromInt(static_cast<std::int64_t>(header.fields.size())));
-  for (const GisField& field : header.fields) mif.writeLine(definitionLine(field));
+  for (std::size_t i = 0; i < names.size(); ++i) {
+    if (!header.isUnicode) utf8ToWindowsLatin1(names[i]);
+    mif.writeLine(definitionLine(names[i], header.fields[i]));
+  }
   mif.writeLine("Data");
   mif.writeLine("");
+}
+
+void mifChangeToUnicode(FileUnit& mif) {
+  constexpr std::string_view before = "Version 300\nCharset ";
+  mif.patch(before.size(), unicode);
 }
 
 bool mifObjectType(std::string_view line, GisKind& kind, std::string_view& rest) {

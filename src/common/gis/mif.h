@@ -46,7 +46,11 @@ struct MifHeader {
 // Leaves the unit behind the "Data" line.
 MifHeader mifReadHeader(FileUnit& mif);
 void mifWriteHeader(FileUnit& mif, const GisHeader& header);
+// For texts that the Windows code page lacks, once the header has been written for it.
+void mifChangeToUnicode(FileUnit& mif);
 
+// Of a region: a triangle has three corners, is closed, and each ring counts one more.
+constexpr std::size_t leastRegionVertices = 5;
 // The kind of object that begins with this line; the rest is what follows the keyword. False for
 // coordinates and for clauses such as Pen, Brush and Center.
 bool mifObjectType(std::string_view line, GisKind& kind, std::string_view& rest);

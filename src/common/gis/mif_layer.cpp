@@ -10,6 +10,8 @@
 #include "common/gis/mi.h"
 #include "common/gis/mif.h"
 #include "common/gis/record.h"
+#include "common/messages/messages.h"
+#include "common/text/numbers.h"
 #include "common/text/text.h"
 
 namespace vortan {
@@ -42,10 +44,11 @@ class MifInput : public LayerInput {
 
   std::int64_t recordCount() override {
     FileUnit& mid = fileUnit(mid_);
+    const std::int64_t position = mid.position();
     mid.rewind();
     std::int64_t count = 0;
     for (std::string_view line; mid.readLine(line);) ++count;
-    mid.rewind();
+    mid.moveTo(position);
     return count;
   }
 
@@ -55,7 +58,10 @@ class MifInput : public LayerInput {
   }
 
   bool next(GIS_OBJECT_TYPE& object, GisRecord& record) override {
-    if (mif_ > 0 && !mifNextObject(fileUnit(mif_), object)) return false;
+    if (mif_ > 0 && !mifNextObject(fileUnit(mif_), object)) {
+      requireNoRecord();
+      return false;
+    }
     std::string_view line;
     if (!fileUnit(mid_).readLine(line)) {
       if (mif_ < 1) return false;
@@ -76,6 +82,20 @@ class MifInput : public LayerInput {
   }
 
  private:
+  // Records behind the last object belong to objects that are lost.
+  void requireNoRecord() {
+    for (std::string_view line; fileUnit(mid_).readLine(line);) {
+      if (strIsBlank(line)) continue;
+      msgWrite(
+          1,
+          "CHECK 0322 - Early end of .mif file may have been encountered whilst reading object "
+          "type.");
+      failRun(joined("ERROR - ", fileUnit(mif_).name(),
+                     " ends before its records do: it is incomplete, or its .mid file belongs to "
+                     "another layer."));
+    }
+  }
+
   Point transformed(Point point) const {
     return {point.x * header_.factor.x + header_.shift.x,
             point.y * header_.factor.y + header_.shift.y};
@@ -87,19 +107,35 @@ class MifInput : public LayerInput {
   RecordSplitter splitter_;
 };
 
+// Readers refuse regions with fewer corners than a triangle.
+bool isUsable(const GIS_OBJECT_TYPE& object) {
+  if (object.kind != GisKind::region || gisVertexCount(object) >= leastRegionVertices) return true;
+  const Point place = object.points.empty() ? Point{} : object.points[0];
+  msgWrite(1, "WARNING - A region without area is written as an object without geometry.",
+           joined("          At ", strFromDouble(place.x), ", ", strFromDouble(place.y)));
+  return false;
+}
+
 class MifOutput : public LayerOutput {
  public:
   explicit MifOutput(const std::string& name) { miOpenLayer(name, mif_, mid_, GisMode::output); }
 
   void writeHeader(const GisHeader& header) override {
-    mifWriteHeader(fileUnit(mif_), header);
     exact_ = header.exactCoordinates;
     fields_ = header.fields;
+    GisHeader written = header;
+    for (const GisField& field : fields_) {
+      written.isUnicode = written.isUnicode || !fitsWindowsLatin1(field.name);
+      hasLetters_ = hasLetters_ || strHasNonAscii(field.name);
+    }
+    isUnicode_ = written.isUnicode;
+    mifWriteHeader(fileUnit(mif_), written);
   }
 
   void write(const GIS_OBJECT_TYPE& object, const GisRecord& record) override {
     text_.clear();
-    mifAppendObject(text_, object, exact_);
+    mifAppendObject(text_, isUsable(object) ? object : GIS_OBJECT_TYPE{}, exact_);
+    if (object.kind == GisKind::text) encode(text_);
     if (object.kind != GisKind::none) text_ += style_;
     fileUnit(mif_).write(text_);
     text_.clear();
@@ -107,7 +143,7 @@ class MifOutput : public LayerOutput {
       if (i > 0) text_ += ',';
       appendValue(fields_[i].type, record[i]);
     }
-    utf8ToWindowsLatin1(text_);
+    encode(text_);
     fileUnit(mid_).writeLine(text_);
   }
 
@@ -123,6 +159,24 @@ class MifOutput : public LayerOutput {
   }
 
  private:
+  // Texts are written in the Windows code page, which every program reads. Letters that it lacks
+  // need UTF-8, as long as no other letter has been written.
+  void encode(std::string& text) {
+    if (!strHasNonAscii(text)) return;
+    if (!isUnicode_ && !fitsWindowsLatin1(text)) {
+      if (!hasLetters_) {
+        mifChangeToUnicode(fileUnit(mif_));
+        isUnicode_ = true;
+      } else if (!hasWarned_) {
+        msgWrite(1, joined("WARNING - ", fileUnit(mif_).name(),
+                           " can't hold all letters of its texts: \"?\" stands for the others."));
+        hasWarned_ = true;
+      }
+    }
+    hasLetters_ = true;
+    if (!isUnicode_) utf8ToWindowsLatin1(text);
+  }
+
   void appendValue(GisFieldType type, const GisValue& value) {
     if (value.isNone()) return;
     if (type == GisFieldType::character || type == GisFieldType::logical)
@@ -133,6 +187,7 @@ class MifOutput : public LayerOutput {
 
   int mif_ = 0, mid_ = 0;
   bool exact_ = false;
+  bool isUnicode_ = false, hasLetters_ = false, hasWarned_ = false;
   std::vector<GisField> fields_;
   std::string style_, text_, buffer_;
 };

@@ -25,6 +25,9 @@ const WktNode* findProjected(const std::vector<WktNode>& nodes) {
   return nullptr;
 }
 
+// Layers that come from a .mif file have a projection without a name, which may be any.
+bool isUnnamed(std::string_view name) { return strEqualNoCase(name, "unnamed"); }
+
 bool load(const WktNode& node, PRJPARAM& param) {
   if (param.loaded) {
     msgWrite(1, joined("ERROR 0625 - .PRJ parameter already loaded - ", param.name));
@@ -77,7 +80,9 @@ bool prjFileEqual(const PRJFILE& a, const PRJFILE& b) {
         b.params, [&](const PRJPARAM& p) { return strEqualNoCase(p.name, param.name); });
     return other != b.params.end() && prjParamEqual(param, *other);
   };
-  return strEqualNoCase(a.projcsName, b.projcsName) && strEqualNoCase(a.geogcsName, b.geogcsName) &&
+  const bool sameName = strEqualNoCase(a.projcsName, b.projcsName) || isUnnamed(a.projcsName) ||
+                        isUnnamed(b.projcsName);
+  return sameName && strEqualNoCase(a.geogcsName, b.geogcsName) &&
          strEqualNoCase(a.datumName, b.datumName) && prjParamEqual(a.spheroid, b.spheroid) &&
          prjParamEqual(a.primem, b.primem) && prjParamEqual(a.angularUnit, b.angularUnit) &&
          prjParamEqual(a.projection, b.projection) && prjParamEqual(a.linearUnit, b.linearUnit) &&
@@ -98,11 +103,14 @@ std::string gisNormalisePrjText(std::string_view text) {
 }
 
 bool isExpectedWkt(std::string_view text, std::string_view expected) {
-  if (!gisSettings().compareParsedProjections)
-    return gisNormalisePrjText(text) == gisNormalisePrjText(expected);
-  PRJFILE found, wanted;
-  if (!prjFileParse(text, found) || !prjFileParse(expected, wanted)) failRun();
-  return prjFileEqual(found, wanted);
+  const std::string normalised = gisNormalisePrjText(text), wanted = gisNormalisePrjText(expected);
+  if (normalised == wanted) return true;
+  constexpr std::string_view unnamed = "PROJCS[\"UNNAMED\"";
+  const bool isNamed = !normalised.starts_with(unnamed) && !wanted.starts_with(unnamed);
+  if (isNamed && !gisSettings().compareParsedProjections) return false;
+  PRJFILE a, b;
+  if (!prjFileParse(text, a) || !prjFileParse(expected, b)) failRun();
+  return prjFileEqual(a, b);
 }
 
 void reportProjection(std::string_view extension, std::string_view command, bool isError,

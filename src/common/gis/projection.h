@@ -41,9 +41,10 @@ void reportProjection(std::string_view extension, std::string_view command,
                       bool isError = gisSettings().projectionMismatchIsError,
                       std::string_view check = "GIS");
 
-// The projection as WKT for a .prj file, or as a CoordSys line; worked out from the other form when
-// needed. "" when there is none.
+// The projection as WKT, as the text of a .prj file and as a CoordSys line; worked out from the
+// other form when needed. "" when there is none.
 std::string wktOf(const GisProjection& projection);
+std::string prjTextOf(const GisProjection& projection);
 std::string coordSysOf(const GisProjection& projection);
 
 extern const std::string_view nonEarthCoordSys;

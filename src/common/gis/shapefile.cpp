@@ -91,7 +91,7 @@ std::string readProjection(const std::string& shpName) {
   const std::string& expected = gisSettings().expected.wkt;
   if (expected.empty()) return text;
   if (text.empty()) failRun("ERROR 0420 - Could not read projection line in .prj file.");
-  if (!isExpectedWkt(text, expected)) reportProjection(".shp", "SHP");
+  if (!isExpectedWkt(text, expected)) reportProjection(".shp file", "SHP");
   return text;
 }
 
@@ -123,17 +123,21 @@ class ShapefileInput : public LayerInput {
   }
 
   bool next(GIS_OBJECT_TYPE& object, GisRecord& record) override {
+    if (shp_ < 1) return nextRecord(record);
     do {
-      if (shp_ > 0 && !nextShape()) return false;
-      if (!table_.next()) {
-        if (shp_ < 1) return false;
-        failRun("ERROR 0408 - End of .dbf file encountered whilst reading record.");
+      if (!nextShape()) {
+        requireNoRecord();
+        return false;
       }
+      if (!table_.next())
+        failRun("ERROR 0408 - End of .dbf file encountered whilst reading record.");
     } while (table_.isDeleted());
-    if (shp_ > 0) decode(object);
+    decode(object);
     table_.read(record);
     return true;
   }
+
+  bool nextToMeasure(GIS_OBJECT_TYPE&, GisRecord& record) override { return nextRecord(record); }
 
   void close() override {
     for (int* unit : {&shp_, &shx_})
@@ -167,7 +171,29 @@ class ShapefileInput : public LayerInput {
     };
     printLine(title, " Code: ", big(0), "  Length: ", big(lengthAt));
     printLine(title, " Version: ", strFromInt(little(28)), "  Type: ", strFromInt(little(32)));
+    const std::int64_t length =
+        2 * std::int64_t{fromBytes<std::uint32_t>(&bytes[lengthAt], ByteOrder::big)};
+    if (file.size() < length)
+      failRun(joined("ERROR - ", file.name(), " is incomplete: it has ", strFromInt(file.size()),
+                     " of ", strFromInt(length), " bytes."));
     return little(32);
+  }
+
+  bool nextRecord(GisRecord& record) {
+    do {
+      if (!table_.next()) return false;
+    } while (table_.isDeleted());
+    table_.read(record);
+    return true;
+  }
+
+  // Live records behind the last shape belong to shapes that are lost.
+  void requireNoRecord() {
+    GisRecord record;
+    if (nextRecord(record))
+      failRun(joined("ERROR - ", fileUnit(shp_).name(),
+                     " ends before its records do: it is incomplete, or its .dbf file belongs to "
+                     "another layer."));
   }
 
   // Brings the content of the next shape into content_. False behind the last one.
@@ -289,7 +315,7 @@ class ShapefileOutput {
   char letter() const { return letter_; }
 
   void writeHeader(const GisHeader& header) {
-    projection_ = wktOf(header.projection);
+    projection_ = prjTextOf(header.projection);
     for (const int unit : {shp_, shx_}) {
       std::string bytes;
       append(bytes, fileCode, ByteOrder::big);

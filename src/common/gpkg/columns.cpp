@@ -18,8 +18,9 @@ struct DeclaredType {
 constexpr DeclaredType declaredTypes[] = {{"BOOL", GisFieldType::logical},
                                           {"TINYINT", GisFieldType::smallInteger},
                                           {"SMALLINT", GisFieldType::smallInteger},
-                                          {"INT", GisFieldType::integer},
-                                          {"LONG", GisFieldType::integer},
+                                          {"MEDIUMINT", GisFieldType::integer},  // 32 bits
+                                          {"INT", GisFieldType::largeInteger},
+                                          {"LONG", GisFieldType::largeInteger},
                                           {"REAL", GisFieldType::real},
                                           {"FLOA", GisFieldType::real},
                                           {"DOUB", GisFieldType::real},

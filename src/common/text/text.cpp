@@ -1,6 +1,7 @@
 #include "common/text/text.h"
 
 #include <algorithm>
+#include <set>
 
 #include "common/text/characters.h"
 
@@ -167,6 +168,17 @@ std::string strDoubleQuotes(std::string_view text) {
   std::string result;
   for (const char c : strTrimRight(text)) result.append(c == '"' ? 2 : 1, c);
   return result;
+}
+
+void strMakeUnique(std::vector<std::string>& names, std::size_t longest) {
+  std::set<std::string> taken;
+  for (std::string& name : names) {
+    const std::string wanted = name;
+    for (int number = 2; !taken.insert(strUpper(name)).second; ++number) {
+      const std::string ending = "_" + std::to_string(number);
+      name = wanted.substr(0, longest - std::min(longest, ending.size())) + ending;
+    }
+  }
 }
 
 int strCountFields(std::string_view text, std::string_view separator) {

@@ -7,6 +7,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace vortan {
 
@@ -47,6 +48,9 @@ std::string strToIdentifier(std::string_view text);
 // Replacement '\0' drops the characters instead.
 std::string strReplaceNonAlnum(std::string_view text, char replacement);
 std::string strDoubleQuotes(std::string_view text);
+// Numbers names that are there already, in any case: "a", "a_2". None gets longer than `longest`
+// by that.
+void strMakeUnique(std::vector<std::string>& names, std::size_t longest = std::string::npos);
 
 // Fields and splitting.
 int strCountFields(std::string_view text, std::string_view separator);

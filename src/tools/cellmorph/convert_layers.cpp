@@ -13,9 +13,11 @@
 namespace vortan::cellmorph {
 namespace {
 
-// Where an input goes without -out; "" when only -out could say it.
-std::string outputBeside(const std::string& input, const Settings& settings) {
-  return settings.gpkg ? pathStripExtension(input) + ".gpkg" : "";
+// Where an input goes; without an extension when no format was named.
+std::string outputOf(const std::string& input, const Settings& settings) {
+  const std::string& given = settings.outputName;
+  if (!settings.gpkg || !pathExtension(given).empty()) return given;
+  return (given.empty() ? pathStripExtension(input) : given) + ".gpkg";
 }
 
 struct Feature {
@@ -79,8 +81,7 @@ void convertLayers(const Settings& settings) {
   if (settings.inputFiles.size() > 1 && !settings.outputName.empty())
     failRun("ERROR - Cannot use \"-out\" option when converting multiple gis files.");
   for (const std::string& input : settings.inputFiles) {
-    const std::string output =
-        settings.outputName.empty() ? outputBeside(input, settings) : settings.outputName;
+    const std::string output = outputOf(input, settings);
     if (!gpkgIsLayerReference(output) && pathExtension(output).empty()) {
       printLine(
           "\nERROR - a format must be specified with \"-conv-gis\" function (e.g. To convert to "

@@ -4,17 +4,19 @@
 
 namespace vortan {
 
-TEST(WindowsLatin1, IsUsedWhereItHasEveryCharacter) {
-  const std::pair<std::string, std::string> cases[] = {
-      {"caf\xc3\xa9", "caf\xe9"},
-      {"5 \xe2\x82\xac", "5 \x80"},                             // the euro sign
-      {"\xe2\x89\xa4 1 \xc3\xa9", "\xe2\x89\xa4 1 \xc3\xa9"}};  // no "less or equal"
-  for (const auto& [utf8, stored] : cases) {
-    std::string text = utf8;
+TEST(WindowsLatin1, ShowsWhereItLacksACharacter) {
+  const struct {
+    std::string utf8, stored, back;
+  } cases[] = {{"caf\xc3\xa9", "caf\xe9", "caf\xc3\xa9"},
+               {"5 \xe2\x82\xac", "5 \x80", "5 \xe2\x82\xac"},            // the euro sign
+               {"\xe2\x89\xa4 1 \xc3\xa9", "? 1 \xe9", "? 1 \xc3\xa9"}};  // no "less or equal"
+  for (const auto& row : cases) {
+    EXPECT_EQ(fitsWindowsLatin1(row.utf8), row.back == row.utf8);
+    std::string text = row.utf8;
     utf8ToWindowsLatin1(text);
-    EXPECT_EQ(text, stored);
+    EXPECT_EQ(text, row.stored);
     windowsLatin1ToUtf8(text);
-    EXPECT_EQ(text, utf8);
+    EXPECT_EQ(text, row.back);
   }
 }
 

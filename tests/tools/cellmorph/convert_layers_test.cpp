@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 #include <ogrsf_frmts.h>
 
+#include <filesystem>
+
 #include "support/layers.h"
 #include "support/program.h"
 
@@ -191,7 +193,123 @@ TEST(ConvertLayers, ReadsTablesOfOtherPrograms) {
   folder.write("b_P.dbf", table);
   convert(folder, "b_P.shp", "c.mif");
   EXPECT_EQ(featuresOf(folder.path("c.mif")), (Lines{"1|T|POINT (1 1)", "0|F|POINT (3 3)"}));
+  EXPECT_EQ(folder.read("c.mid"), "1,\"T\"\n,\"F\"\n");
   EXPECT_EQ(fieldsOf(folder.path("c.mif")), "ID Integer,Dry String(1)");
+}
+
+// The header of a .shx or .shp tells its length. Where a layer was cut off between two objects, its
+// records tell.
+TEST(ConvertLayers, RefusesLayersThatWereCutOff) {
+  const struct {
+    const char* layer;
+    const char* file;
+    std::size_t length;
+    bool hasIndex = true;
+  } cases[] = {
+      {"b_P.shp", "b_P.shx", 108},
+      {"b_P.shp", "b_P.shp", 128, false},
+      {"a.mif", "a.mif", 0},
+  };
+  for (const auto& row : cases) {
+    SCOPED_TRACE(row.file);
+    const TemporaryFolder folder;
+    writeMapInfoLayer(folder, "a", {"ID Integer"}, {{"Point 1 2", "1"}, {"Point 3 4", "2"}});
+    convert(folder, "a.mif", "b.shp");
+    if (!row.hasIndex) std::filesystem::remove(folder.path("b_P.shx"));
+    const std::string whole = folder.read(row.file);
+    folder.write(row.file, whole.substr(0, row.length > 0 ? row.length : whole.find("Point 3")));
+    const ProgramResult result =
+        runIn(folder, "cellmorph", {"-b", "-conv-gis", "-out", "c.mif", row.layer});
+    EXPECT_EQ(result.status, 1);
+    EXPECT_TRUE(result.printed("incomplete")) << result.output;
+    EXPECT_FALSE(folder.has("c.mif"));
+  }
+}
+
+// Letters beyond the Windows code page need UTF-8 in the whole layer.
+TEST(ConvertLayers, MapInfoLayersHoldEveryLetter) {
+  const struct {
+    const char* first;
+    const char* second;
+    const char* charset;
+  } cases[] = {{"Pont Neuf", "caf\xC3\xA9", "\"WindowsLatin1\"\n"},
+               {"caf\xC3\xA9", "\xCE\xA9", "\"UTF-8\" "}};
+  for (const auto& row : cases) {
+    const TemporaryFolder folder;
+    writeMapInfoLayer(folder, "a", {"Name Char(20)"},
+                      {{"Point 1 2", row.first}, {"Point 3 4", row.second}});
+    convert(folder, "a.mif", "b.shp");
+    convert(folder, "b_P.shp", "c.mif");
+    EXPECT_NE(folder.read("c.mif").find(std::string("Charset ") + row.charset), std::string::npos);
+    EXPECT_EQ(featuresOf(folder.path("c.mif")), (Lines{std::string(row.first) + "|POINT (1 2)",
+                                                       std::string(row.second) + "|POINT (3 4)"}));
+  }
+}
+
+TEST(ConvertLayers, MissingValuesAndOtherDecimalPoints) {
+  const TemporaryFolder folder;
+  writeMapInfoLayer(folder, "a", {"Level Float", "Bed Float", "Day Date", "Name Char(9)"},
+                    {{"Point 1 2", "1.234,7.5,20240301,\"\""}, {"Point 3 4", ",7.5,,"}});
+  convert(folder, "a.mif", "b.shp");
+  std::string table = folder.read("b_P.dbf");
+  table.replace(table.find("1.234"), 5, "1,234");
+  table.replace(table.rfind("7.5") + 3, 8, "00000000");  // an empty date of other programs
+  folder.write("b_P.dbf", table);
+  convert(folder, "b_P.shp", "c.mif");
+  EXPECT_EQ(folder.read("c.mid"), "1.234,7.5,20240301,\"\"\n,7.5,,\"\"\n");
+}
+
+TEST(ConvertLayers, ColumnsOfATableHaveNamesOfTheirOwn) {
+  const TemporaryFolder folder;
+  writeMapInfoLayer(folder, "a", {"Manning_n_1 Integer", "Manning_n_2 Integer"},
+                    {{"Point 1 2", "1,2"}});
+  convert(folder, "a.mif", "b.shp");
+  EXPECT_EQ(fieldsOf(folder.path("b_P.shp")), "Manning_n_ Integer,Manning__2 Integer");
+  std::string table = folder.read("b_P.dbf");
+  table.replace(table.find("Manning_n_"), 10, {'H', '\xF6', 'h', 'e', '-', 'A', 0, 0, 0, 0});
+  folder.write("b_P.dbf", table);
+  convert(folder, "b_P.shp", "c.gpkg");
+  EXPECT_EQ(fieldsOf(folder.path("c.gpkg")), "H\xC3\xB6he-A Integer64,Manning__2 Integer64");
+}
+
+// A ring that goes and comes back has no area; readers of .mif files refuse it.
+TEST(ConvertLayers, RegionsWithoutAreaKeepTheirRecords) {
+  const TemporaryFolder folder;
+  writeMapInfoLayer(folder, "a", {"ID Integer"}, {{region("0 0,0 9,9 9"), "7"}});
+  convert(folder, "a.mif", "b.shp");
+  std::string shapes = folder.read("b_R.shp");
+  shapes.replace(100 + 8 + 40, 4, u32(3));          // points of the only ring
+  shapes.replace(100 + 8 + 48 + 32, 16, 16, '\0');  // the third is the first again
+  folder.write("b_R.shp", shapes);
+  const ProgramResult result =
+      runIn(folder, "cellmorph", {"-b", "-conv-gis", "-out", "c.mif", "b_R.shp"});
+  EXPECT_TRUE(result.printed("WARNING - A region without area"));
+  EXPECT_EQ(featuresOf(folder.path("c.mif")), Lines{"7|"});
+}
+
+// What another format can't say about a datum is lost with a WARNING.
+TEST(ConvertLayers, ShiftsOfDatumsAreKeptOrMissed) {
+  constexpr std::string_view luxembourg =
+      "Earth Projection 8, 9999, 4, -189.228, 12.0035, -42.6303, -0.48171, -3.09948, 2.68639, "
+      "0.46346, 0, \"m\", 6.16666666667, 49.8333333333, 1, 80000, 100000";
+  const TemporaryFolder folder;
+  writeMapInfoLayer(folder, "a", {"ID Integer"}, {{"Point 80000 100000", "1"}});
+  std::string header = folder.read("a.mif");
+  const std::size_t line = header.find("CoordSys ") + 9;
+  header.replace(line, header.find('\n', line) - line, luxembourg);
+  folder.write("a.mif", header);
+  const auto run = [&](const char* from, const char* to) {
+    return runIn(folder, "cellmorph", {"-b", "-conv-gis", "-out", to, from});
+  };
+  EXPECT_FALSE(run("a.mif", "b.gpkg").printed("WARNING"));
+  EXPECT_FALSE(run("b.gpkg >> b_P", "c.mif").printed("WARNING"));
+  EXPECT_NE(folder.read("c.mif").find(luxembourg), std::string::npos) << folder.read("c.mif");
+  EXPECT_TRUE(run("a.mif", "b.shp").printed("WARNING - A .prj file can't state the shift"));
+  EXPECT_TRUE(run("b_P.shp", "c.mif").printed("WARNING - The datum D_User_Defined has no number"));
+
+  header.insert(header.find('\n', line), " Affine Units \"m\", 1, 0, 1000000, 0, 1, 0");
+  folder.write("a.mif", header);
+  EXPECT_TRUE(run("a.mif", "b.shp").printed("WARNING - The projection has no form for .prj files"));
 }
 
 TEST(ConvertLayers, LayersWithoutObjectsStayValid) {
@@ -209,6 +327,9 @@ TEST(ConvertLayers, NamesItsOutput) {
   const ProgramResult noFormat = runIn(folder, "cellmorph", {"-b", "-conv-gis", "a.mif"});
   EXPECT_EQ(noFormat.status, 1);
   EXPECT_TRUE(noFormat.printed("ERROR - a format must be specified with \"-conv-gis\" function"));
+  EXPECT_EQ(runIn(folder, "cellmorph", {"-b", "-conv-gis", "-gpkg", "-out", "b", "a.mif"}).status,
+            0);
+  EXPECT_TRUE(folder.has("b.gpkg"));
 
   // Two layers can't share one name.
   const std::vector<std::string> before = folder.names();
