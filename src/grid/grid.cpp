@@ -67,8 +67,9 @@ Cell cellWithNearestCorner(const GridHeader& grid, double x, double y) {
 }
 
 Cell cellWithNearestCornerBelow(const GridHeader& grid, double x, double y) {
+  constexpr double halfWay = 0.5 + 1e-6;  // coordinates are rounded
   const auto index = [&](double offset) {
-    return static_cast<std::int64_t>(std::ceil(offset / grid.dx - 0.5)) - 1;
+    return static_cast<std::int64_t>(std::ceil(offset / grid.dx - halfWay)) - 1;
   };
   return {index(y - grid.yll), index(x - grid.xll)};
 }

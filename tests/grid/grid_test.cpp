@@ -15,6 +15,8 @@ TEST(CellWithNearestCorner, IsThatOfTheNodeOnWhichAPointLies) {
       const double offset = static_cast<double>(node) * size;
       const Cell cell = cellWithNearestCorner(grid, grid.xll + offset, grid.yll + offset);
       const Cell below = cellWithNearestCornerBelow(grid, grid.xll + offset, grid.yll + offset);
+      const double halfWay = grid.xll + offset + 0.5 * size;
+      ASSERT_EQ(cellWithNearestCornerBelow(grid, halfWay, grid.yll).column, node - 1) << size;
       ASSERT_EQ(cell.row, node - 1) << size;
       ASSERT_EQ(below.row, node - 1) << size;
       ASSERT_EQ(below.column, node - 1) << size;
