@@ -151,8 +151,8 @@ std::int64_t openedFileCount() { return units().openedCount; }
 bool closeOpenFiles(std::int64_t kept) {
   if (kept == 0) {
     entexRegistry().logUnit = 0;
-    msgSetLogUnit(0);
-    msgSetFileUnit(0);
+    msgSetLog({});
+    msgSetFile({});
   }
   bool whole = true;
   for (Entry& entry : units().entries) {

@@ -18,9 +18,6 @@
 
 namespace vortan {
 
-const std::string_view versionText = VORTAN_VERSION;
-const std::string_view supportAddress = VORTAN_SUPPORT_ADDRESS;
-
 namespace {
 
 std::string startedAs;

@@ -12,6 +12,8 @@
 #include <string_view>
 #include <vector>
 
+#include "common/text/about.h"
+
 namespace vortan {
 
 struct RunEnd {
@@ -70,9 +72,6 @@ bool exitRequested();
 void ENTEX_SET_HOST_STATUS_POINTER(std::int64_t* status);
 void ENTEX_SET_HOST_STATUS(std::int64_t value);
 void ENTEX_PRINT_HOST_STATUS();
-
-extern const std::string_view versionText;     // "2027.0.0"
-extern const std::string_view supportAddress;  // after "Please contact"
 
 // The first lines of several programs: the build and how many words the command line holds, the
 // program's own name included.

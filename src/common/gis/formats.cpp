@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "common/files/layer_reference.h"
 #include "common/files/paths.h"
 #include "common/files/run.h"
+#include "common/gpkg/reference.h"
 #include "common/text/text.h"
 
 namespace vortan {
@@ -29,21 +29,27 @@ constexpr ExtensionRow extensions[] = {
     {".csv", GisFormat::csv, true},        {".gpkg", GisFormat::geopackage, false},
 };
 
-LayerReference referenceOf(std::string_view name) {
-  constexpr std::string_view withLayers[] = {".gpkg", ".nc"};
-  return splitLayerReference(strTrim(name), withLayers);
-}
-
 }  // namespace
 
 const LayerFormat& layerFormat(GisFormat format) {
   return *std::ranges::find(formats, format, &LayerFormat::format);
 }
 
-bool gisIsGpkgOrNcFile(std::string_view name) { return !referenceOf(name).layer.empty(); }
+std::string withSpatialDatabase(std::string_view name) {
+  std::string whole(strTrim(name));
+  gpkgApplyDefaultDatabase(whole, gisSettings().spatialDatabase);
+  return whole;
+}
+
+LayerReference gisLayerReference(std::string_view name) {
+  constexpr std::string_view withLayers[] = {".gpkg", ".nc"};
+  return splitLayerReference(strTrim(name), withLayers);
+}
+
+bool gisIsGpkgOrNcFile(std::string_view name) { return !gisLayerReference(name).layer.empty(); }
 
 GisFormat gisFormatFromFileName(std::string_view fileName, bool acceptTables) {
-  const std::string extension = pathExtension(referenceOf(fileName).file);
+  const std::string extension = pathExtension(gisLayerReference(fileName).file);
   if (extension == ".nc")
     failRun("ERROR 0630 NetCDF databases are not yet supported for vector inputs");
   for (const ExtensionRow& row : extensions)

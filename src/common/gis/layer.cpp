@@ -12,7 +12,6 @@
 #include "common/files/run.h"
 #include "common/gis/backend.h"
 #include "common/gis/formats.h"
-#include "common/gpkg/reference.h"
 #include "common/messages/messages.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -181,8 +180,7 @@ GisSettings& gisSettings() {
 
 int gisOpenLayer(std::string_view fileName, GisMode mode, std::string_view letters,
                  bool acceptTables) {
-  std::string name(strTrim(fileName));
-  gpkgApplyDefaultDatabase(name, gisSettings().spatialDatabase);
+  const std::string name = withSpatialDatabase(fileName);
   gisEcho("Opening GIS Layer: " + pathNativeSeparators(name));
   const int gisID = freeSlot();
   gisEcho("GIS Layer assigned ID of " + strFromInt(gisID));

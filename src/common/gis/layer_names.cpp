@@ -4,19 +4,18 @@
 
 #include "common/files/paths.h"
 #include "common/files/run.h"
-#include "common/gpkg/reference.h"
+#include "common/gis/formats.h"
 #include "common/text/text.h"
 #include "host/console.h"
 
 namespace vortan {
 
 LayerName::LayerName(std::string_view name) : stem(name) {
-  LayerReference reference;
-  const GPKG_NAME kind = gpkgParseLayerReference(name, reference);
-  if (kind == GPKG_NAME::erroneous) failRun();
-  if (kind == GPKG_NAME::reference) {
+  const LayerReference reference = gisLayerReference(name);
+  if (!reference.error.empty()) failRun(reference.error);
+  if (!reference.layer.empty()) {
     stem = pathStripExtension(reference.file);
-    extension = ".gpkg";
+    extension = pathExtension(reference.file);
     layer = reference.layer;
     return;
   }

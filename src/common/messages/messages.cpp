@@ -2,7 +2,6 @@
 
 #include <utility>
 
-#include "common/files/registry.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -11,8 +10,7 @@ namespace vortan {
 
 namespace {
 
-int logUnit = 0;
-int messageFileUnit = 0;
+WriteLine writeToLog, writeToFile;
 
 struct Prefix {
   std::string_view text;
@@ -109,13 +107,9 @@ void msgWrite(int emptyLines) {
   MessageRecord& message = messageRecord();
   if (strIsBlank(message.identifier)) classify(message);
 
-  if (messageFileUnit > 0 && message.kind != MessageKind::none) {
-    fileUnit(messageFileUnit).writeLine(fileRecord(message));
-  }
+  if (writeToFile && message.kind != MessageKind::none) writeToFile(fileRecord(message));
   if (emptyLines >= 0) printLine(shownText(message, emptyLines));
-  if (emptyLines >= -1 && logUnit > 0) {
-    fileUnit(logUnit).writeLine(shownText(message, emptyLines, message.link));
-  }
+  if (emptyLines >= -1 && writeToLog) writeToLog(shownText(message, emptyLines, message.link));
   if (message.kind == MessageKind::error || message.kind == MessageKind::unstable) {
     msgEcho(headLine(message));
   }
@@ -143,13 +137,13 @@ void msgResetCounts() { messageCounts() = {}; }
 
 void msgEcho(std::string_view line) { consoleError(strTrimRight(line)); }
 
-void msgSeparator(int unit) {
-  const std::string line(80, '_');
-  printLine("\n", line);
-  if (unit >= 1) fileUnit(unit).writeLine("\n" + line);
+void msgSeparator() {
+  const std::string line = "\n" + std::string(80, '_');
+  printLine(line);
+  if (writeToLog) writeToLog(line);
 }
 
-void msgSetLogUnit(int unit) { logUnit = unit; }
-void msgSetFileUnit(int unit) { messageFileUnit = unit; }
+void msgSetLog(WriteLine write) { writeToLog = std::move(write); }
+void msgSetFile(WriteLine write) { writeToFile = std::move(write); }
 
 }  // namespace vortan

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <array>
+#include <functional>
 #include <string>
 #include <string_view>
 
@@ -33,7 +34,7 @@ void msgWrite(int emptyLines, std::string_view text, std::string_view line2 = {}
 void msgReset();
 void msgResetCounts();
 void msgEcho(std::string_view line);
-void msgSeparator(int unit);
+void msgSeparator();
 
 struct MessageCounts {
   int errors = 0, warnings = 0, checks = 0;                    // written by msgWrite
@@ -41,8 +42,9 @@ struct MessageCounts {
 };
 MessageCounts& messageCounts();
 
-// Where messages are repeated; 0 is none.
-void msgSetLogUnit(int unit);
-void msgSetFileUnit(int unit);
+// Where messages are repeated: a log as the console shows them, and a file of records.
+using WriteLine = std::function<void(std::string_view line)>;
+void msgSetLog(WriteLine write);
+void msgSetFile(WriteLine write);
 
 }  // namespace vortan

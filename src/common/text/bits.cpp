@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "common/files/run.h"
+#include "common/text/about.h"
 #include "common/text/numbers.h"
 #include "host/console.h"
 

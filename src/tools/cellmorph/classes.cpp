@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "common/control/control_lines.h"
 #include "common/files/registry.h"
 #include "common/files/run.h"
-#include "common/messages/control_lines.h"
 #include "common/text/free_format.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"

@@ -2,8 +2,8 @@
 // projection.
 #include "common/files/paths.h"
 #include "common/files/run.h"
+#include "common/gis/formats.h"
 #include "common/gis/layer.h"
-#include "common/gpkg/reference.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -82,7 +82,7 @@ void convertLayers(const Settings& settings) {
     failRun("ERROR - Cannot use \"-out\" option when converting multiple gis files.");
   for (const std::string& input : settings.inputFiles) {
     const std::string output = outputOf(input, settings);
-    if (!gpkgIsLayerReference(output) && pathExtension(output).empty()) {
+    if (gisLayerReference(output).layer.empty() && pathExtension(output).empty()) {
       printLine(
           "\nERROR - a format must be specified with \"-conv-gis\" function (e.g. To convert to "
           "GPKG use \"-conv-gis -gpkg)\"");

@@ -2,9 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "common/files/registry.h"
 #include "host/console.h"
-#include "support/program.h"
 
 namespace vortan::test {
 
@@ -82,16 +80,9 @@ TEST(Messages, KeepTheKindThatComesWithALocation) {
 }
 
 TEST(Messages, GoToTheLogAndTheMessageFile) {
-  const TemporaryFolder folder;
-  int log = 0;
-  int file = 0;
-  shownBy([&] {
-    ENTEX_INIT();
-    ENTEX_OPEN_FREE_UNIT(log, "O ", folder.path("log.txt"));
-    ENTEX_OPEN_FREE_UNIT(file, "O ", folder.path("messages.csv"));
-    msgSetLogUnit(log);
-    msgSetFileUnit(file);
-  });
+  std::string logText, records;
+  msgSetLog([&](std::string_view line) { logText.append(line).append("\n"); });
+  msgSetFile([&](std::string_view line) { records.append(line).append("\n"); });
   const Shown shown = shownBy([] {
     messageRecord().x = 1.5;
     messageRecord().y = -20.25;
@@ -99,20 +90,14 @@ TEST(Messages, GoToTheLogAndTheMessageFile) {
     msgWrite(-2, "ERROR 0061 - Neither console nor log.");
     msgWrite(-1, "Free text");
   });
-  shownBy([&] {
-    msgSetLogUnit(0);
-    msgSetFileUnit(0);
-    ENTEX_CLOSE_UNIT(log);
-    ENTEX_CLOSE_UNIT(file);
-  });
+  msgSetLog({});
+  msgSetFile({});
   EXPECT_EQ(shown.console, "");
   EXPECT_EQ(shown.errors, "ERROR 0061 - Neither console nor log.\n");
 
-  const std::string logText = folder.read("log.txt");
   EXPECT_TRUE(logText.starts_with("WARNING 0060 - No \"==\".\nSecond line\nWiki Link: "))
       << logText;
   EXPECT_TRUE(logText.ends_with("/VORTAN_Message_0060\nFree text\n")) << logText;
-  const std::string records = folder.read("messages.csv");
   EXPECT_TRUE(
       records.starts_with(" 0060, 2,           1.500,         -20.250,"
                           "\"WARNING 0060 - No \"\"==\"\".  Second line\",\"\",\"\",\"\","))

@@ -1,7 +1,7 @@
 // ExprTk takes long to compile: nothing else belongs into this file.
 #include <exprtk.hpp>
 
-#include "common/messages/math.h"
+#include "common/control/math.h"
 
 namespace vortan {
 

@@ -1,16 +1,16 @@
-#include "common/messages/control_lines.h"
+#include "common/control/control_lines.h"
 
 #include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <filesystem>
 
+#include "common/control/math.h"
+#include "common/control/variables.h"
 #include "common/files/paths.h"
 #include "common/files/registry.h"
 #include "common/files/run.h"
-#include "common/messages/math.h"
 #include "common/messages/messages.h"
-#include "common/messages/variables.h"
 #include "common/text/conversion.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"

@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-#include "common/messages/logger.h"
+#include "common/files/logger.h"
 #include "common/messages/result.h"
 
 namespace vortan {

@@ -1,4 +1,4 @@
-#include "common/messages/variables.h"
+#include "common/control/variables.h"
 
 #include <algorithm>
 #include <stdexcept>

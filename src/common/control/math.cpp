@@ -1,4 +1,4 @@
-#include "common/messages/math.h"
+#include "common/control/math.h"
 
 #include "common/files/run.h"
 #include "common/messages/messages.h"

@@ -1,11 +1,11 @@
-#include "common/messages/control_lines.h"
+#include "common/control/control_lines.h"
 
 #include <gtest/gtest.h>
 
+#include "common/control/math.h"
+#include "common/control/variables.h"
 #include "common/files/registry.h"
 #include "common/files/run.h"
-#include "common/messages/math.h"
-#include "common/messages/variables.h"
 #include "host/console.h"
 #include "support/program.h"
 

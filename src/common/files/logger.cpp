@@ -1,4 +1,4 @@
-#include "common/messages/logger.h"
+#include "common/files/logger.h"
 
 #include "common/files/registry.h"
 #include "common/text/text.h"
