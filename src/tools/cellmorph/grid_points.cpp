@@ -7,6 +7,7 @@
 
 #include "common/files/paths.h"
 #include "common/files/registry.h"
+#include "common/files/rows.h"
 #include "common/files/run.h"
 #include "common/text/free_format.h"
 #include "common/text/numbers.h"
@@ -20,8 +21,8 @@ namespace vortan::cellmorph {
 namespace {
 
 struct XyzPoint {
-  double x, y;
-  float z;
+  double x = std::numeric_limits<double>::quiet_NaN(), y = x;
+  float z = 0;
 
   // Larger coordinates, like 1e20, are marks for "no value".
   bool isPlace() const { return std::abs(x) < 1e10 && std::abs(y) < 1e10; }
@@ -44,19 +45,18 @@ Points readPoints(const std::string& name) {
   printLine("   Done.\nTotal number of points: ", strFromInt(static_cast<std::int64_t>(count)));
 
   printLine("\nAllocating memory for processing of input...");
-  Points points;
-  points.reserve(count);
+  Points points(count);
   printLine("   Done.\n\nRewinding input file...");
   file.rewind();
   printLine("   Done.");
-  std::int64_t number = 0;
-  for (std::string_view line; file.readLine(line);) {
-    ++number;
-    if (strIsBlank(line)) continue;
-    XyzPoint& point = points.emplace_back();
-    if (!readFree(line, point.x, point.y, point.z) || !point.isPlace())
-      failRun(joined("ERROR - Reading line number in .xyz file:", " ", strFromInt(number)));
-  }
+  const std::size_t good = readRows(file, count, [&](std::size_t i, std::string_view row) {
+    XyzPoint& point = points[i];
+    return strIsBlank(row) || (readFree(row, point.x, point.y, point.z) && point.isPlace());
+  });
+  if (good < count)
+    failRun(joined("ERROR - Reading line number in .xyz file:", " ",
+                   strFromInt(static_cast<std::int64_t>(good + 1))));
+  std::erase_if(points, [](const XyzPoint& point) { return !point.isPlace(); });  // blank lines
   ENTEX_CLOSE_UNIT(unit);
   if (points.empty()) failRun("ERROR - No points found in .xyz file.");
   return points;
