@@ -53,7 +53,7 @@ std::string givenLayerName(const std::string& name, const LayerName& input) {
 std::string asFileName(std::string_view value) {
   std::string name(strTrim(value));
   std::ranges::replace_if(
-      name, [](char c) { return c == '/' || c == '\\'; }, '_');
+      name, [](char c) { return c == '/' || c == '\\' || c == ':'; }, '_');
   return name;
 }
 

@@ -102,6 +102,7 @@ class OutputNames {
  public:
   OutputNames(const Settings& settings, const std::vector<Region>& regions)
       : given_(settings.outputName),
+        extension_(settings.output.format->extension()),
         severalGrids_(settings.inputFiles.size() > 1),
         severalRegions_(regions.size() > 1) {
     const auto unnamed = std::ranges::find(regions, "", &Region::name);
@@ -113,20 +114,22 @@ class OutputNames {
   std::string nameFor(const std::string& grid, const std::string& region) const;
 
  private:
-  // "cut.tif" and "north" give "cut_north.tif".
+  // "cut.tif" and "north" give "cut_north.tif". A region may be called "north.flt", so every name
+  // gets an extension.
   std::string givenWith(const std::string& addition) const {
     const std::string stem = withoutGridExtension(given_);
-    return joined(stem, "_", addition, given_.substr(stem.size()));
+    const std::string extension = given_.substr(stem.size());
+    return joined(stem, "_", addition, extension.empty() ? extension_ : extension);
   }
 
-  std::string given_;
+  std::string given_, extension_;
   bool severalGrids_, severalRegions_;
 };
 
 std::string OutputNames::nameFor(const std::string& grid, const std::string& region) const {
   const std::string gridName = gridBaseName(grid);
   const std::string regionName = asFileName(region);
-  if (given_.empty()) return joined(pathFolder(grid), regionName, "_", gridName);
+  if (given_.empty()) return joined(pathFolder(grid), regionName, "_", gridName, extension_);
   if (severalGrids_ && severalRegions_) {
     printLine(
         "\nWARNING - More than 1 grid file and region used in conjunction with \"-out\" flag.");

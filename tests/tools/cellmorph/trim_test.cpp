@@ -61,6 +61,9 @@ TEST_F(CellmorphTrim, NamesEveryOutputApart) {
       {two,
        {"a.asc", "in/b.asc", "-flt", "-out", "o"},
        {"o_a_r.flt", "o_a_r_1.flt", "o_b_r.flt", "o_b_r_1.flt"}},
+      {{{square, "\"r.flt\""}, {square, "\"s: 1.txt\""}},
+       {"a.asc", "-out", "o"},
+       {"o_r.flt.asc", "o_s_ 1.txt.asc"}},
       {{{square, "\"r\""}, {square, "\"r\""}}, {"a.asc"}, {"r_a.asc", "r_a_2.asc"}},
   };
   for (const auto& c : cases) {
