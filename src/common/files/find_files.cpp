@@ -6,6 +6,8 @@
 
 #include "common/files/paths.h"
 #include "common/messages/messages.h"
+#include "common/text/characters.h"
+#include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/folder.h"
 
@@ -22,9 +24,29 @@ bool isFile(const std::string& name) {
 }
 
 bool differsAtMostInCase(std::string_view a, std::string_view b) {
-  const auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; };
-  return std::equal(a.begin(), a.end(), b.begin(), b.end(),
-                    [&](char x, char y) { return lower(x) == lower(y); });
+  return std::ranges::equal(a, b, {}, lower, lower);
+}
+
+// Adds the paths to files, or to folders, that differ from this one at most in letter case. Folders
+// that exist as they are called here have no others. False when a folder can't be searched.
+bool findInAnyCase(const std::string& path, bool isFolder, std::vector<std::string>& found) {
+  const std::string parent = pathFolder(path);
+  const std::string name = pathFileName(path);
+  std::vector<std::string> parents = {parent};
+  std::error_code failure;
+  bool isSearched = true;
+  if (!parent.empty() && !fs::is_directory(parent, failure)) {
+    parents.clear();
+    isSearched = findInAnyCase(parent.substr(0, parent.size() - 1), true, parents);
+  }
+  for (const std::string& folder : parents) {
+    const std::string start = pathWithSeparator(folder);
+    isSearched &= forEachEntry(start, [&](std::string_view entry, bool entryIsFolder) {
+      if (entryIsFolder == isFolder && differsAtMostInCase(entry, name))
+        found.push_back(joined(start, entry));
+    });
+  }
+  return isSearched;
 }
 
 // "*" stands for any characters, "?" for one, which may have several bytes.
@@ -50,15 +72,11 @@ bool matches(std::string_view name, std::string_view pattern) {
 
 }  // namespace
 
-int VNFINDFILENOCASE(std::string_view folder, std::string_view name, std::string& match) {
-  match.clear();
-  int count = 0;
-  const bool searched =
-      forEachEntry(std::string(folder), [&](std::string_view found, bool isFolder) {
-        if (isFolder || !differsAtMostInCase(found, name)) return;
-        if (count++ == 0) match = found;
-      });
-  return searched ? count : -1;
+int VNFINDFILENOCASE(std::string_view path, std::string& match) {
+  std::vector<std::string> found;
+  const bool isSearched = findInAnyCase(pathNativeSeparators(path), false, found);
+  match = found.empty() ? "" : found.front();
+  return isSearched ? static_cast<int>(found.size()) : -1;
 }
 
 std::string findExactFile(std::string_view name) {
@@ -70,16 +88,17 @@ std::string findExactFile(std::string_view name) {
 
 std::string findInputFile(std::string_view name) {
   if (std::string exact = findExactFile(name); !exact.empty()) return exact;
-  const std::string path = pathNativeSeparators(name);
-  const std::string folder = pathFolder(path);
   std::string match;
-  if (path.empty() || VNFINDFILENOCASE(folder, pathFileName(path), match) != 1) return {};
+  const int count = VNFINDFILENOCASE(name, match);
+  if (count <= 0) return {};
   static std::set<std::string> reported;
-  match.insert(0, folder);
   if (reported.insert(match).second) {
-    msgWrite(1, joined("CHECK 0125 - Updated case for file ", path, " to ", match));
+    msgWrite(1, count == 1 ? joined("CHECK 0125 - Updated case for file ",
+                                    pathNativeSeparators(name), " to ", match)
+                           : joined("WARNING 0126 - For file ", name, " there are ",
+                                    strFromInt(count), " case insensitive matches."));
   }
-  return match;
+  return count == 1 ? match : "";
 }
 
 std::vector<std::string> expandWildcards(std::string_view name) {
@@ -88,15 +107,21 @@ std::vector<std::string> expandWildcards(std::string_view name) {
   if (pattern.find_first_of("*?") == std::string::npos || isFile(std::string(name))) {
     return {std::string(name)};
   }
+  std::string folder = pathFolder(path);
+  if (std::string message; !folder.empty() && !pathCreateFolder(folder, false, message)) {
+    std::vector<std::string> folders;
+    findInAnyCase(pathStripTrailingSeparator(folder), true, folders);
+    if (folders.size() == 1) folder = pathWithSeparator(folders.front());
+  }
   std::vector<std::pair<std::string, std::string>> found;  // in lower case, as they are
-  forEachEntry(pathFolder(path), [&](std::string_view entry, bool isFolder) {
+  forEachEntry(folder, [&](std::string_view entry, bool isFolder) {
     if (isFolder || (entry.starts_with('.') && !pattern.starts_with('.'))) return;
     std::string lower = strLower(entry);
     if (matches(lower, pattern)) found.emplace_back(std::move(lower), entry);
   });
   std::sort(found.begin(), found.end());
   std::vector<std::string> files;
-  for (const auto& [lower, file] : found) files.push_back(joined(pathFolder(path), file));
+  for (const auto& [lower, file] : found) files.push_back(joined(folder, file));
   return files;
 }
 
@@ -105,6 +130,10 @@ bool pathCreateFolder(std::string_view folder, bool create, std::string& message
   const std::string path = pathWithSeparator(pathNativeSeparators(folder));
   std::error_code failure;
   if (!create) return fs::is_directory(path, failure);
+  if (pathIsOnWindows(path)) {
+    message = joined("Could not create directory: ", path, " (a place on a Windows system)");
+    return false;
+  }
   for (std::size_t end = path.find(pathSeparator); end != std::string::npos;
        end = path.find(pathSeparator, end + 1)) {
     const std::string level = path.substr(0, end + 1);

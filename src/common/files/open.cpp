@@ -75,9 +75,12 @@ Outcome askForName(std::string& name, std::string_view label) {
                     : joined("What is the ", label, " file name? ");
   std::string answer;
   const Reply reply = ask(
-      {Kind::text, prompt, joined("File or path does not exist or could not be accessed: ", name),
-       joined(entexRegistry().programName, " FILE and/or path\n", name, "\ndoes not exist."),
-       BoxStyle::retryCancel, caption()},
+      {.kind = Kind::text,
+       .console = prompt,
+       .nobody = joined("File or path does not exist or could not be accessed: ", name),
+       .box = joined(entexRegistry().programName, " FILE and/or path\n", name, "\ndoes not exist."),
+       .style = BoxStyle::retryCancel,
+       .caption = caption()},
       &answer);
   if (!strIsBlank(answer)) {
     name = strTrim(answer);
@@ -87,6 +90,9 @@ Outcome askForName(std::string& name, std::string_view label) {
   return afterwards(reply);
 }
 
+constexpr std::string_view noSuchPlace =
+    "This is a place on a Windows drive or server, which this system doesn't have.";
+
 // ---- Input
 
 // The file as it is called on the disk; "" when there is none.
@@ -95,19 +101,15 @@ std::string findNamedInput(const std::string& name) {
   if (!found.empty() || !entexRegistry().checkInputCase) return found;
   printLine();
   announce(joined("Searching for case-insensitive match: ", name));
-  found = findInputFile(name);
-  if (!found.empty()) return found;
-  const std::string folder = pathNativeSeparators(pathFolder(name));
-  const int count = VNFINDFILENOCASE(folder, pathFileName(name), found);
-  std::string message;
-  if (count == 0 || (count < 0 && !pathCreateFolder(folder, false, message))) {
-    announce("   None found.");
-    return {};
-  }
+  const int count = VNFINDFILENOCASE(name, found);
+  if (count == 1) return findInputFile(name);  // says so
   if (count < 0)
     failRun("ERROR 0124 - Issue encountered looking for case insensitive file matches.");
-  failRun(joined("ERROR 0126 - For file ", name, " there are ", strFromInt(count),
-                 " case insensitive matches."));
+  if (count > 1)
+    failRun(joined("ERROR 0126 - For file ", name, " there are ", strFromInt(count),
+                   " case insensitive matches."));
+  announce("   None found.");
+  return {};
 }
 
 // Text in a form that no program here can read: two bytes for each character.
@@ -143,6 +145,7 @@ Outcome openInput(FileUnit& file, int unit, std::string& name, const Mode& mode,
   printLine();
   announce(joined("ERROR 0008 - \"", name, "\" cannot be found or opened."));
   if (!found.empty()) announce(joined("             ", file.error(), "."));
+  if (pathIsOnWindows(name)) announce(joined("             ", noSuchPlace));
   if (strHasNonAscii(name)) {
     printLine();
     announce(
@@ -155,11 +158,13 @@ Outcome openInput(FileUnit& file, int unit, std::string& name, const Mode& mode,
 // ---- Output
 
 Outcome askToCloseOther(int other, std::string& name, std::string_view label) {
-  const Reply reply =
-      ask({Kind::yesOrNo, joined("\n", name, " is already open, close it? "),
-           joined("File is already open and could not be accessed: ", name),
-           joined(entexRegistry().programName, " file\n", name, "\nis already open.  Close it?"),
-           BoxStyle::yesNo, caption()});
+  const Reply reply = ask(
+      {.kind = Kind::yesOrNo,
+       .console = joined("\n", name, " is already open, close it? "),
+       .nobody = joined("File is already open and could not be accessed: ", name),
+       .box = joined(entexRegistry().programName, " file\n", name, "\nis already open.  Close it?"),
+       .style = BoxStyle::yesNo,
+       .caption = caption()});
   if (reply == Reply::no) return askForName(name, label);
   if (reply == Reply::yes) ENTEX_CLOSE_UNIT(other);
   return afterwards(reply);
@@ -171,25 +176,35 @@ Outcome provideFolder(const std::string& name, const std::string& folder) {
   if (!registry.autoCreateFolders) {
     const std::string missing = joined("Folder does not exist: ", folder);
     Reply reply = ask(
-        {Kind::retry,
-         joined("Can't open: \n", name, "\n", missing, "\n\nPress Enter to Continue\n"), missing,
-         joined("Above folder does not exist!  Create?\n", folder,
-                "\nEither create the folder yourself and press No,\n"
-                "or press Yes to have the folder created for you."),
-         BoxStyle::yesNoCancel, caption()});
+        {.kind = Kind::retry,
+         .console = joined("Can't open: \n", name, "\n", missing, "\n\nPress Enter to Continue\n"),
+         .nobody = missing,
+         .box = joined("Above folder does not exist!  Create?\n", folder,
+                       "\nEither create the folder yourself and press No,\n"
+                       "or press Yes to have the folder created for you."),
+         .style = BoxStyle::yesNoCancel,
+         .caption = caption()});
     // At a console the person makes the folder; only a message box offers to have it made.
     if (!registry.messageBoxMode) return afterwards(reply);
     while (reply == Reply::no && !pathCreateFolder(folder, false, message)) {
-      reply = ask({Kind::yesOrNo, "", missing, joined("Create folder below?\n", folder),
-                   BoxStyle::yesNoCancel, caption()});
+      reply = ask({.kind = Kind::yesOrNo,
+                   .console = "",
+                   .nobody = missing,
+                   .box = joined("Create folder below?\n", folder),
+                   .style = BoxStyle::yesNoCancel,
+                   .caption = caption()});
     }
     if (reply == Reply::end) return Outcome::givenUp;
   }
   if (pathCreateFolder(folder, true, message)) return Outcome::open;
   const std::string failed = joined("Could not create folder: ", folder, "\n", message,
                                     "\nCheck folder name, permissions and disk space.");
-  return afterwards(ask({Kind::retry, joined("\n", failed, "\n\nPress Enter to Continue\n"), failed,
-                         failed, BoxStyle::retryCancel, caption()}));
+  return afterwards(ask({.kind = Kind::retry,
+                         .console = joined("\n", failed, "\n\nPress Enter to Continue\n"),
+                         .nobody = failed,
+                         .box = failed,
+                         .style = BoxStyle::retryCancel,
+                         .caption = caption()}));
 }
 
 // Trying again wouldn't help, so nobody is asked.
@@ -212,6 +227,9 @@ Outcome openOutput(FileUnit& file, int unit, std::string& name, const Mode& mode
     return askToCloseOther(other, name, label);
   }
   refuseLongPath(target);
+  if (pathIsOnWindows(target))
+    failRun(joined("ERROR - File \"", target, "\" can't be written."),
+            joined("        ", noSuchPlace));
   entexRegistry().lastOutputName = target;
   const std::string folder = pathFolder(target);
   if (std::string message; !folder.empty() && !pathCreateFolder(folder, false, message)) {

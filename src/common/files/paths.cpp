@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "common/text/characters.h"
 #include "common/text/text.h"
 
 namespace vortan {
@@ -14,10 +15,6 @@ namespace {
 constexpr std::size_t none = std::string_view::npos;
 
 bool isSeparator(char character) { return character == '/' || character == '\\'; }
-
-bool isLetter(char character) {
-  return (character >= 'a' && character <= 'z') || (character >= 'A' && character <= 'Z');
-}
 
 // Where the file name begins: behind the last separator.
 std::size_t nameStart(std::string_view path) {
@@ -83,8 +80,10 @@ std::string pathBeforeLastUnderscore(std::string_view path) {
   return cut ? rest.substr(0, underscore) : rest;
 }
 
+bool pathIsOnWindows(std::string_view path) { return path.starts_with("\\\\") || hasDrive(path); }
+
 bool pathIsAbsolute(std::string_view path) {
-  return path.starts_with('/') || path.starts_with("\\\\") || hasDrive(path);
+  return path.starts_with('/') || pathIsOnWindows(path);
 }
 
 std::string pathResolve(std::string_view base, std::string_view name) {

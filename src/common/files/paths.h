@@ -25,6 +25,7 @@ std::string pathBeforeLastUnderscore(std::string_view path);
 
 // Building and normalising.
 bool pathIsAbsolute(std::string_view path);
+bool pathIsOnWindows(std::string_view path);  // "C:\\results\\a.asc", "\\\\server\\share\\a.asc"
 std::string pathResolve(std::string_view base, std::string_view name);
 std::string pathWithSeparator(std::string_view path);
 std::string pathStripTrailingSeparator(std::string_view path);
@@ -42,17 +43,17 @@ bool pathSame(std::string_view a, std::string_view b);
 std::string pathCommonFolder(std::string_view a, std::string_view b);
 std::string pathRelative(std::string_view reference, std::string_view target);
 
-// The number of files in the folder whose name differs from the given one at most in letter case;
-// `match` is the first of them. Negative when the folder can't be searched.
-int VNFINDFILENOCASE(std::string_view folder, std::string_view name, std::string& match);
+// The number of files whose path differs from the given one at most in letter case; `match` is the
+// first of them. Negative when a folder can't be searched.
+int VNFINDFILENOCASE(std::string_view path, std::string& match);
 
 // Creates the folder with every missing parent when `create` is set. False when it isn't there
 // afterwards; the message then says why.
 bool pathCreateFolder(std::string_view folder, bool create, std::string& message);
 
-// The one way to an existing file: the exact name, else the only name in that folder that differs
-// in letter case (with a CHECK line, once for each file), else "". Every "is it there" test and
-// every companion file (.prj, .hdr, .mid, .dbf) asks here.
+// The one way to an existing file: the exact name, else the only path that differs in letter case
+// (with a CHECK line, once for each file), else "". Every "is it there" test and every companion
+// file (.prj, .hdr, .mid, .dbf) asks here.
 std::string findInputFile(std::string_view name);
 // The first step alone: the name as given or with "/" for "\", when there is such a file.
 std::string findExactFile(std::string_view name);

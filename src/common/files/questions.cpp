@@ -75,17 +75,19 @@ std::string caption() {
 
 Reply askToFreeFile(const std::string& name, const std::string& reason) {
   const bool exists = !findExactFile(name).empty();
-  return ask({Question::Kind::retry,
-              joined("Can't open: \n", name, "\n", reason,
-                     "\nAnother application or user maybe using it,\n"
-                     "   or the file's folder does not exist.\n"
-                     "If so, close the file or create file path.\n\nPress Enter to Continue\n"),
-              joined(exists ? "File is locked by another application and could not be accessed: "
-                            : "File or path does not exist or could not be accessed: ",
-                     name, " (", reason, ")"),
-              "Above file is locked by another application.\n\n"
+  return ask(
+      {.kind = Question::Kind::retry,
+       .console = joined("Can't open: \n", name, "\n", reason,
+                         "\nAnother application or user maybe using it,\n"
+                         "   or the file's folder does not exist.\n"
+                         "If so, close the file or create file path.\n\nPress Enter to Continue\n"),
+       .nobody = joined(exists ? "File is locked by another application and could not be accessed: "
+                               : "File or path does not exist or could not be accessed: ",
+                        name, " (", reason, ")"),
+       .box = "Above file is locked by another application.\n\n"
               "Close the file in the other application and press Retry.",
-              BoxStyle::retryCancel, caption()});
+       .style = BoxStyle::retryCancel,
+       .caption = caption()});
 }
 
 void noteInLog(std::string_view line) {

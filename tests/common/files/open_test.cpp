@@ -79,6 +79,10 @@ TEST(Open, CorrectsLetterCase) {
   const ProgramResult corrected = session(folder, reading("grid.asc"));
   EXPECT_TRUE(corrected.printed("CHECK 0125 - Updated case for file grid.asc to Grid.ASC\n"));
   EXPECT_TRUE(corrected.printed("[text]"));
+  folder.write("My gis/Deep/a.csv", "text\n");
+  const ProgramResult inFolder = session(folder, reading("MY GIS\\deep\\A.csv"));
+  EXPECT_TRUE(inFolder.printed(" to My gis/Deep/a.csv\n") && inFolder.printed("[text]"))
+      << inFolder.output;
   folder.write("GRID.asc", "");
   const ProgramResult ambiguous = session(folder, reading("grid.asc"));
   EXPECT_TRUE(
@@ -101,6 +105,16 @@ TEST(Open, WarnsOfTextThatIsNotUtf8) {
     EXPECT_EQ(run.printed("WARNING"), !warning.empty()) << run.output;
     EXPECT_TRUE(run.printed(warning)) << run.output;
     EXPECT_TRUE(run.printed("[" + std::string(text.substr(0, 3)))) << "read from the start";
+  }
+}
+
+TEST(Open, WritesNothingThatBelongsOnWindows) {
+  const TemporaryFolder folder;
+  for (const char* name : {"C:\\results\\a.csv", "c:/a.csv", "\\\\server\\share\\a.csv"}) {
+    const ProgramResult run = session(folder, writing(name));
+    EXPECT_EQ(run.status, 1) << name;
+    EXPECT_TRUE(run.printed("This is a place on a Windows drive or server")) << run.output;
+    EXPECT_TRUE(std::filesystem::is_empty(folder.path())) << name;
   }
 }
 

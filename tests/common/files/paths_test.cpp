@@ -131,6 +131,7 @@ TEST(ExpandWildcards, SortsFilesWithoutRegardToCase) {
   EXPECT_EQ(expand("run_?.asc"), "run_a.asc run_B.asc run_C.ASC run_\xC3\xA9.asc ");
   EXPECT_EQ(expand("*.prj"), "run_a.asc.prj ");
   EXPECT_EQ(expand("*none*"), "");
+  EXPECT_EQ(expand("RUN_DIR.asc\\*"), "file ");
   EXPECT_EQ(expand("plain"), "plain ");
 }
 
