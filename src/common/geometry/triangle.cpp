@@ -7,14 +7,6 @@
 
 namespace vortan {
 
-Plane planeThrough(const Triangle& t) {
-  const Point b{t.b.x - t.a.x, t.b.y - t.a.y}, c{t.c.x - t.a.x, t.c.y - t.a.y};
-  const double riseB = double{t.valueB} - t.valueA, riseC = double{t.valueC} - t.valueA;
-  const double area = b.x * c.y - c.x * b.y;
-  if (area == 0) return {t.a, t.valueA + (riseB + riseC) / 3};
-  return {t.a, t.valueA, (riseB * c.y - riseC * b.y) / area, (riseC * b.x - riseB * c.x) / area};
-}
-
 std::optional<float> interpolate_tri_quad(Point p, std::span<const Point> corners,
                                           std::span<const float> values) {
   const auto inTriangle = [&](std::size_t a, std::size_t b, std::size_t c) -> std::optional<float> {

@@ -77,19 +77,6 @@ float interpolate_triangle_tol(PointOf<Real> p, const TriangleOf<Real>& t) {
   return triangleShares(p, t.a, t.b, t.c).value(t.valueA, t.valueB, t.valueC);
 }
 
-// The plane through the values at the corners: the fast way to the values of many points inside.
-struct Plane {
-  Point origin{};
-  double value = 0;  // at the origin
-  double perX = 0, perY = 0;
-
-  float at(Point p) const {
-    return static_cast<float>(value + (p.x - origin.x) * perX + (p.y - origin.y) * perY);
-  }
-};
-// Level, at the mean of the values, when the corners lie on one line.
-Plane planeThrough(const Triangle& triangle);
-
 // The same for a shape of three or four corners, in order around it. Nothing when the point lies
 // outside. In a quadrilateral the result is the mean over the corner triangles that hold the point.
 std::optional<float> interpolate_tri_quad(Point p, std::span<const Point> corners,

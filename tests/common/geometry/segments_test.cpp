@@ -89,12 +89,5 @@ TEST(Triangle, Quadrilaterals) {
       interpolate_tri_quad({0.5, 0.25}, std::span(corners).first(3), values).value_or(-1), 1);
 }
 
-TEST(Triangle, IsAPlaneThroughItsValues) {
-  const Plane plane = planeThrough({{1, 1}, {3, 1}, {1, 5}, 11, 13, 51});  // x + 10 y
-  EXPECT_EQ(plane.at({2, 3}), 32);
-  EXPECT_EQ(plane.at({1, 5}), 51);
-  EXPECT_EQ(planeThrough({{1, 1}, {2, 2}, {3, 3}, 1, 2, 6}).at({2, 2}), 3);
-}
-
 }  // namespace
 }  // namespace vortan
