@@ -312,7 +312,10 @@ void DbaseTable::close() {
   }
   const std::string name = fileUnit(unit_).name();
   ENTEX_CLOSE_UNIT(unit_);
-  if (output_ && hasNonAscii_ && !outputsAreGivenUp()) {
+  if (!output_ || outputsAreGivenUp()) return;
+  if (!hasNonAscii_) {
+    removeOutdated(pathStripExtension(name) + ".cpg");
+  } else {
     int unit = 0;
     ENTEX_OPEN_FREE_UNIT(unit, "O ", pathStripExtension(name) + ".cpg");
     fileUnit(unit).writeLine("UTF-8");

@@ -1,8 +1,5 @@
 #include "common/gis/features.h"
 
-#include <algorithm>
-#include <cmath>
-
 #include "common/files/paths.h"
 #include "common/files/run.h"
 #include "common/gis/record.h"
@@ -19,9 +16,6 @@ char letterOf(const GIS_OBJECT_TYPE& object) {
   const char letter = gisLetter(object.kind);
   return object.points.empty() || (letter == 'P' && !isPoint) ? ' ' : letter;
 }
-
-// False for what stands for no coordinate: NaN, infinity, 1e20.
-bool isPlace(Point p) { return std::abs(p.x) < 1e15 && std::abs(p.y) < 1e15; }
 
 }  // namespace
 
@@ -43,19 +37,10 @@ bool FeatureReader::next(std::string_view letters) {
     const std::string_view refusal =
         letter_ == 'R' ? messages_.severalRings : messages_.severalLines;
     if (object_.partCount() > 1 && !refusal.empty()) failRun(refusal);
-    checkCoordinates();
     ++found_;
     return true;
   }
   return false;
-}
-
-void FeatureReader::checkCoordinates() const {
-  const auto broken = std::ranges::find_if_not(object_.points, isPlace);
-  if (broken == object_.points.end()) return;
-  failRun(joined("ERROR - Object ", strFromInt(recordNumber_), " of ", gisLayerName(layer_),
-                 " has no usable coordinates at vertex ",
-                 strFromInt(broken - object_.points.begin() + 1)));
 }
 
 std::string FeatureReader::vertexCount() const {

@@ -66,7 +66,6 @@ class FeatureReader {
 
  private:
   const GisValue& value(std::size_t column) const;
-  void checkCoordinates() const;
 
   int layer_;
   GisHeader header_;

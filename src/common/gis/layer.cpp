@@ -146,11 +146,8 @@ void checkObject(const LayerSlot& slot, const GIS_OBJECT_TYPE& object) {
   if (!warning.empty() && settings.logUnit > 0) msgWrite(1, warning);
 }
 
-bool isFinite(const std::vector<Point>& points) {
-  double sum = 0;  // zero times anything else is no number either
-  for (const Point& point : points) sum += 0 * point.x + 0 * point.y;
-  return sum == 0;
-}
+// False for what stands for no coordinate: NaN, infinity, 1e20.
+bool isPlace(Point p) { return std::abs(p.x) < 1e15 && std::abs(p.y) < 1e15; }
 
 void closeSlot(int gisID) {
   LayerSlot& slot = slots[static_cast<std::size_t>(gisID - 1)];
@@ -290,9 +287,11 @@ bool gisNextObject(int gisID, GIS_OBJECT_TYPE& object, GisRecord& record) {
   ++slot.objects;
   if (!inputOf(slot).next(object, record)) return false;
   if (object.partStarts.size() == 1) object.partStarts.clear();
-  if (!isFinite(object.points))
+  const auto broken = std::ranges::find_if_not(object.points, isPlace);
+  if (broken != object.points.end())
     failRun(joined("ERROR - Object ", strFromInt(slot.objects), " of ", slot.name,
-                   " has a coordinate that is no number."));
+                   " has no usable coordinates at vertex ",
+                   strFromInt(broken - object.points.begin() + 1)));
   if (gisSettings().objectCheckLevel > 0) checkObject(slot, object);
   return true;
 }

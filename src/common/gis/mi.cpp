@@ -161,6 +161,10 @@ bool miObjectType(std::string_view line, std::string& rest, GIS_OBJECT_TYPE& obj
 
 bool miReadObject(int mif, std::string_view rest, GIS_OBJECT_TYPE& object, std::size_t limit) {
   if (!mifReadObject(fileUnit(mif), rest, object)) {
+    if (!object.points.empty()) {
+      messageRecord().x = object.points[0].x;
+      messageRecord().y = object.points[0].y;
+    }
     msgWrite(1,
              "WARNING 0318 - Insufficient points for Region object in mif file.  Region ignored.");
     return false;

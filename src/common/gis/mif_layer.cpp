@@ -62,18 +62,20 @@ class MifInput : public LayerInput {
       requireNoRecord();
       return false;
     }
-    std::string_view line;
-    if (!fileUnit(mid_).readLine(line)) {
-      if (mif_ < 1) return false;
-      failRun(joined("ERROR 0254 - Failed to read object attribute data record for a ",
-                     gisKindName(object.kind), " object in GIS layer."));
-    }
-    splitter_.split(line, header_.delimiter, header_.fields.size(), record);
+    if (!nextRecord(object.kind, record)) return false;
     if (header_.factor != Point{1, 1} || header_.shift != Point{0, 0}) {
       for (Point& point : object.points) point = transformed(point);
       object.centre = transformed(object.centre);
     }
     return true;
+  }
+
+  // The kind and the record. The lines between two objects aren't read for it.
+  bool nextToMeasure(GIS_OBJECT_TYPE& object, GisRecord& record) override {
+    std::string_view line, rest;
+    bool found = mif_ < 1;
+    while (!found && fileUnit(mif_).readLine(line)) found = mifObjectType(line, object.kind, rest);
+    return found && nextRecord(object.kind, record);
   }
 
   void close() override {
@@ -82,6 +84,17 @@ class MifInput : public LayerInput {
   }
 
  private:
+  bool nextRecord(GisKind kind, GisRecord& record) {
+    std::string_view line;
+    if (!fileUnit(mid_).readLine(line)) {
+      if (mif_ < 1) return false;
+      failRun(joined("ERROR 0254 - Failed to read object attribute data record for a ",
+                     gisKindName(kind), " object in GIS layer."));
+    }
+    splitter_.split(line, header_.delimiter, header_.fields.size(), record);
+    return true;
+  }
+
   // Records behind the last object belong to objects that are lost.
   void requireNoRecord() {
     for (std::string_view line; fileUnit(mid_).readLine(line);) {

@@ -1,10 +1,10 @@
 // -conv-gis: copies GIS layers into another format, with every object, attribute and the
 // projection.
+#include "common/files/one_by_one.h"
 #include "common/files/paths.h"
 #include "common/files/run.h"
 #include "common/gis/formats.h"
 #include "common/gis/layer.h"
-#include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
 #include "tools/cellmorph/operations.h"
@@ -20,76 +20,48 @@ std::string outputOf(const std::string& input, const Settings& settings) {
   return (given.empty() ? pathStripExtension(input) : given) + ".gpkg";
 }
 
-struct Feature {
-  GIS_OBJECT_TYPE object;
-  GisRecord record;
-};
-
-int openInput(const std::string& name, GisHeader& header) {
-  const Stopwatch time(runTimes().reading);
-  const int layer = gisOpenLayer(name, GisMode::input);
-  gisReadHeader(layer);
-  header = gisMeasure(layer);
-  return layer;
-}
-
-int openOutput(const std::string& name, const GisHeader& header) {
-  const Stopwatch time(runTimes().writing);
-  const int layer =
-      gisOpenLayer(name, GisMode::output, header.letters.empty() ? "P" : header.letters);
-  gisWriteHeader(layer, header);
-  return layer;
-}
-
-bool readFeature(int layer, Feature& feature) {
-  const Stopwatch time(runTimes().reading);
-  return gisNextObject(layer, feature.object, feature.record);
-}
-
-void writeFeature(int layer, const Feature& feature) {
-  const Stopwatch time(runTimes().writing);
-  gisWriteObject(layer, feature.object, feature.record);
-}
-
-void closeLayer(int& layer, double& total) {
-  const Stopwatch time(total);
-  gisCloseLayer(layer);
-}
-
 void convertLayer(const std::string& inputName, const std::string& outputName) {
-  GisHeader header;
-  int input = openInput(inputName, header);
+  const Stopwatch reading(runTimes().reading);
+  int input = gisOpenLayer(inputName, GisMode::input);
+  gisReadHeader(input);
+  GisHeader header = gisMeasure(input);
   header.exactCoordinates = true;
   // Most formats need an attribute: the objects are numbered.
   const bool isNumbered = header.fields.empty();
   if (isNumbered) header.fields = {{"ID", GisFieldType::integer}};
-  int output = openOutput(outputName, header);
 
-  Feature feature;
-  for (std::int64_t number = 1; readFeature(input, feature); ++number) {
-    if (isNumbered) feature.record = {number};
-    writeFeature(output, feature);
+  const Stopwatch writing(runTimes().writing);
+  int output =
+      gisOpenLayer(outputName, GisMode::output, header.letters.empty() ? "P" : header.letters);
+  gisWriteHeader(output, header);
+  GIS_OBJECT_TYPE object;
+  GisRecord record;
+  for (std::int64_t number = 1; gisNextObject(input, object, record); ++number) {
+    if (isNumbered) record = {number};
+    gisWriteObject(output, object, record);
   }
-  closeLayer(input, runTimes().reading);
-  closeLayer(output, runTimes().writing);
+  gisCloseLayer(input);
+  gisCloseLayer(output);
 }
 
 }  // namespace
 
 void convertLayers(const Settings& settings) {
   printLine("\nConverting gis formats.");
-  if (settings.inputFiles.size() > 1 && !settings.outputName.empty())
+  const std::vector<std::string>& inputs = settings.inputFiles;
+  if (inputs.size() > 1 && !settings.outputName.empty())
     failRun("ERROR - Cannot use \"-out\" option when converting multiple gis files.");
-  for (const std::string& input : settings.inputFiles) {
-    const std::string output = outputOf(input, settings);
-    if (gisLayerReference(output).layer.empty() && pathExtension(output).empty()) {
-      printLine(
-          "\nERROR - a format must be specified with \"-conv-gis\" function (e.g. To convert to "
-          "GPKG use \"-conv-gis -gpkg)\"");
-      failRun();
-    }
-    convertLayer(input, output);
-  }
+  const std::string first = outputOf(inputs.front(), settings);
+  if (gisLayerReference(first).layer.empty() && pathExtension(first).empty())
+    failRun(
+        "ERROR - a format must be specified with \"-conv-gis\" function (e.g. To convert to GPKG "
+        "use \"-conv-gis -gpkg)\"");
+  if (inputs.size() == 1) return convertLayer(inputs.front(), first);
+
+  OneByOne layers;
+  for (const std::string& input : inputs)
+    layers.convert(input, [&] { convertLayer(input, outputOf(input, settings)); });
+  layers.finish(settings.batch, lastWords(settings.timeit));
 }
 
 }  // namespace vortan::cellmorph

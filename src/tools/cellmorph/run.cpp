@@ -12,6 +12,13 @@
 
 namespace vortan::cellmorph {
 
+std::string lastWords(bool withTimes) {
+  if (!withTimes) return "\nFinished.";
+  const auto seconds = [](double time) { return strFromRealDp(static_cast<float>(time), 3); };
+  return joined("\nFinished.\nTime reading GRIDs: ", seconds(runTimes().reading), " seconds",
+                "\nTime writing GRIDs: ", seconds(runTimes().writing), " seconds");
+}
+
 void run(const Arguments& arguments) {
   entexRegistry().programName = "cellmorph";
   printLine("\nBuild: ", versionText, "\n");
@@ -24,13 +31,7 @@ void run(const Arguments& arguments) {
   gridInitialise();
   runOperation(settings);
 
-  const auto seconds = [](double time) { return strFromRealDp(static_cast<float>(time), 3); };
-  std::string lastWords = "\nFinished.";
-  if (settings.timeit) {
-    lastWords += joined("\nTime reading GRIDs: ", seconds(runTimes().reading), " seconds",
-                        "\nTime writing GRIDs: ", seconds(runTimes().writing), " seconds");
-  }
-  finishRun(settings.batch, lastWords);
+  finishRun(settings.batch, lastWords(settings.timeit));
 }
 
 }  // namespace vortan::cellmorph

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <chrono>
+#include <string>
 
 namespace vortan::cellmorph {
 
@@ -13,6 +14,9 @@ inline RunTimes& runTimes() {
   static RunTimes times;
   return times;
 }
+
+// What a run that did its work ends with.
+std::string lastWords(bool withTimes);
 
 // Adds the time of its life to a total.
 class Stopwatch {
