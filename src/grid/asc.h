@@ -12,8 +12,9 @@
 namespace vortan {
 
 // Reads the next rows from the unit's position on and leaves it behind them. A row may go on over
-// several lines; cells left out between two commas hold no data.
-void readAscCells(FileUnit& unit, const GridHeader& header, std::span<float> cells);
+// several lines; cells left out between two commas hold no data. True: some rows hold more values
+// than the grid has columns.
+bool readAscCells(FileUnit& unit, const GridHeader& header, std::span<float> cells);
 
 enum class AscNumbers { decimal, integer };
 void writeAscCells(FileUnit& unit, const GridHeader& header, std::span<const float> cells,

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cstring>
+#include <limits>
 #include <mutex>
 #include <string>
 #include <string_view>
@@ -14,164 +15,237 @@
 namespace vortan {
 namespace {
 
-constexpr std::size_t pieceSize = 1 << 20;
-
 constexpr bool isBlank(char c) { return c == ' ' || c == '\t'; }
 
-// Reads the values of a line into the row from `column` on, as far as there is room, and returns
-// the column behind the last one. -1: something there is no number.
-std::int64_t readFreeValues(std::string_view line, std::span<float> row, std::int64_t column) {
-  FreeFormatReader reader(line);
-  for (; column < std::ssize(row); ++column) {
-    float value = noValue;
-    const FreeValue found = reader.next(value);
-    if (found == FreeValue::end) return column;
-    if (found == FreeValue::error) return -1;
-    row[static_cast<std::size_t>(column)] = value;
+// Programs with German or French settings write "1,5 2,5". The line holds more values than there
+// are columns, but just as many words.
+bool hasDecimalCommas(std::string_view line, std::int64_t columns) {
+  std::int64_t words = 0;
+  bool isInner = false;
+  for (std::size_t i = 0; i < line.size(); ++i) {
+    if (isBlank(line[i])) continue;
+    const bool begins = i == 0 || isBlank(line[i - 1]);
+    const bool ends = i + 1 == line.size() || isBlank(line[i + 1]);
+    if (begins) ++words;
+    isInner |= line[i] == ',' && !begins && !ends;
   }
-  return column;
+  return isInner && words == columns;
 }
 
-// The same, faster for numbers with nothing but blanks between them.
-std::int64_t readValues(std::string_view line, std::span<float> row, std::int64_t column) {
-  const char* at = line.data();
-  const char* const end = at + line.size();
-  for (std::int64_t next = column; next < std::ssize(row); ++next) {
-    while (at != end && isBlank(*at)) ++at;
-    if (at == end) return next;
-    const char* const behind = parseNumber(at, end, row[static_cast<std::size_t>(next)]);
-    if (behind == at || (behind != end && !isBlank(*behind)))
-      return readFreeValues(line, row, column);
-    at = behind;
-  }
-  return std::ssize(row);
-}
-
-std::span<float> rowOf(const GridHeader& header, std::span<float> cells, std::int64_t row) {
-  return cells.subspan(static_cast<std::size_t>(row * header.columns),
-                       static_cast<std::size_t>(header.columns));
-}
-
-// Some lines and the row that the first of them holds, if each holds a whole one.
-struct Piece {
-  std::vector<char> text;
-  std::vector<std::string_view> lines;
-  std::int64_t firstRow = 0;
-  std::int64_t position = 0;  // of the text in the file
-};
-
-// Cuts the text into pieces, from the northern row on.
-class PieceSource {
+class RowParser {
  public:
-  PieceSource(FileUnit& unit, std::int64_t rows)
-      : unit_(unit), rows_(rows), position_(unit.position()) {}
-
-  // False when all rows were handed out or the file has ended.
-  bool next(Piece& piece) {
-    piece.lines.clear();
-    if (rows_ == 0) return false;
-    piece.firstRow = rows_ - 1;
-    piece.position = position_;
-    const std::size_t size = fill(piece.text);
-    const char* const begin = piece.text.data();
-    const char* const end = begin + size;
-    const char* at = begin;
-    while (at != end && rows_ > 0) {
-      const void* found = std::memchr(at, '\n', static_cast<std::size_t>(end - at));
-      const char* const lineEnd = found ? static_cast<const char*>(found) : end;
-      if (!found && !atEnd_) break;
-      const bool hasReturn = lineEnd != at && lineEnd[-1] == '\r';
-      piece.lines.emplace_back(at, lineEnd - (hasReturn ? 1 : 0));
-      at = found ? lineEnd + 1 : end;
-      --rows_;
+  // Reads the values of a line into the row from `column` on, as far as there is room, and returns
+  // the column behind the last one. -1: something there is no number.
+  std::int64_t read(std::string_view line, std::span<float> row, std::int64_t column) {
+    const char* at = line.data();
+    const char* const end = at + line.size();
+    for (std::int64_t next = column; next < std::ssize(row); ++next) {
+      while (at != end && isBlank(*at)) ++at;
+      if (at == end) return next;
+      const char* const behind = parseNumber(at, end, row[static_cast<std::size_t>(next)]);
+      if (behind == at || (behind != end && !isBlank(*behind))) return readFree(line, row, column);
+      at = behind;
     }
-    rest_.assign(at, end);
-    position_ += at - begin;
-    return !piece.lines.empty();
+    hasSurplus_ |= !std::all_of(at, end, isBlank);
+    return std::ssize(row);
   }
 
-  std::int64_t position() const { return position_; }  // behind the rows that were handed out
+  bool hasSurplus() const {
+    return hasSurplus_;
+  }  // a line held more values than there was room for
 
  private:
-  // The rest of the last piece and what follows it in the file, one whole line at least.
-  std::size_t fill(std::vector<char>& text) {
-    text.resize(std::max({text.size(), pieceSize, rest_.size()}));
-    std::ranges::copy(rest_, text.begin());
-    std::size_t size = rest_.size();
-    for (;;) {
-      const std::size_t got = unit_.read(text.data() + size, text.size() - size);
-      const bool hasLine = std::memchr(text.data() + size, '\n', got) != nullptr;
-      size += got;
-      atEnd_ = size < text.size();
-      if (hasLine || atEnd_) return size;
-      text.resize(text.size() * 2);
+  // The same for lines with more than blanks between their values.
+  std::int64_t readFree(std::string_view line, std::span<float> row, std::int64_t column) {
+    const bool isWholeRow = column == 0;
+    FreeFormatReader reader(line);
+    float value = noValue;
+    for (; column < std::ssize(row); ++column) {
+      const FreeValue found = reader.next(value);
+      if (found == FreeValue::end) return column;
+      if (found == FreeValue::error) return -1;
+      row[static_cast<std::size_t>(column)] = std::exchange(value, noValue);
     }
+    if (reader.next(value) == FreeValue::end) return column;
+    if (isWholeRow && hasDecimalCommas(line, column)) {
+      std::string withPoints(line);
+      std::ranges::replace(withPoints, ',', '.');
+      return read(withPoints, row, 0);
+    }
+    hasSurplus_ = true;
+    return column;
   }
 
-  FileUnit& unit_;
-  std::int64_t rows_;
-  std::int64_t position_;
-  std::string rest_;
-  bool atEnd_ = false;
+  bool hasSurplus_ = false;
 };
 
-// Where the one-line-one-row layout ends: the row and the position of its first line.
-struct Break {
-  std::int64_t row = -1;
-  std::int64_t position = 0;
-};
+std::span<float> rowOf(std::span<float> cells, std::int64_t row, std::int64_t columns) {
+  return cells.subspan(static_cast<std::size_t>(row * columns), static_cast<std::size_t>(columns));
+}
 
-// Rows that go on over several lines, from that position on.
-void readWrappedRows(FileUnit& unit, const GridHeader& header, std::span<float> cells,
-                     const Break& from) {
-  unit.moveTo(from.position);
-  for (std::int64_t row = from.row; row >= 0; --row) {
-    const std::span<float> values = rowOf(header, cells, row);
-    std::int64_t column = 0;
-    while (column < header.columns) {
+// Reads this row and those below it. Each may go on over several lines.
+bool readOneByOne(FileUnit& unit, const GridHeader& header, std::span<float> cells,
+                  std::int64_t row) {
+  RowParser parser;
+  for (; row >= 0; --row) {
+    const std::span<float> values = rowOf(cells, row, header.columns);
+    for (std::int64_t column = 0; column < header.columns;) {
       std::string_view line;
       if (!unit.readLine(line)) failForUnreadableValues();
-      column = readValues(line, values, column);
+      column = parser.read(line, values, column);
       if (column < 0) failForUnreadableValues();
     }
     clearNoData(values, header.noData);
   }
+  return parser.hasSurplus();
 }
+
+// The lines that begin in one stretch of a file.
+class Piece {
+ public:
+  explicit Piece(FileUnit& unit) : unit_(unit), fileSize_(unit.size()) {}
+
+  // A line that has begun before belongs to the piece before.
+  void read(std::int64_t begin, std::int64_t end, bool beginsLine) {
+    position_ = beginsLine ? begin : begin - 1;
+    length_ = 0;
+    readOn(end - position_);
+    starts_.clear();
+    std::int64_t at = beginsLine ? 0 : behindLine(0);
+    for (; position_ + at < end; at = behindLine(at)) starts_.push_back(at);
+    starts_.push_back(at);
+  }
+
+  std::int64_t lineCount() const { return std::ssize(starts_) - 1; }
+  std::string_view line(std::int64_t number) const {
+    const std::int64_t start = starts_[static_cast<std::size_t>(number)];
+    const std::int64_t next = starts_[static_cast<std::size_t>(number) + 1];
+    std::string_view text(text_.data() + start, static_cast<std::size_t>(next - start - 1));
+    if (text.ends_with('\r')) text.remove_suffix(1);
+    return text;
+  }
+  // In the file; that of the number behind the last one is the end.
+  std::int64_t positionOf(std::int64_t number) const {
+    return std::min(position_ + starts_[static_cast<std::size_t>(number)], fileSize_);
+  }
+
+ private:
+  void readOn(std::int64_t count) {
+    count = std::min(count, fileSize_ - position_ - length_);
+    if (length_ + count > std::ssize(text_))
+      text_.resize(static_cast<std::size_t>(length_ + count));
+    if (!unit_.readAt(position_ + length_, text_.data() + length_, static_cast<std::size_t>(count)))
+      failForUnreadableValues();
+    length_ += count;
+  }
+
+  // Where the next line begins. The last one of a file may have no end.
+  std::int64_t behindLine(std::int64_t start) {
+    constexpr std::int64_t more = 1 << 16;
+    for (;;) {
+      const void* found =
+          std::memchr(text_.data() + start, '\n', static_cast<std::size_t>(length_ - start));
+      if (found) return static_cast<const char*>(found) - text_.data() + 1;
+      if (position_ + length_ == fileSize_) return length_ + 1;
+      start = length_;
+      readOn(more);
+    }
+  }
+
+  FileUnit& unit_;
+  std::int64_t fileSize_;
+  std::int64_t position_ = 0;  // of the text in the file
+  std::int64_t length_ = 0;
+  UnsetVector<char> text_;
+  std::vector<std::int64_t> starts_;  // of the lines in the text, and the end of the last one
+};
+
+// Reads rows in several threads as long as each stands on one line.
+class ParallelRows {
+ public:
+  ParallelRows(FileUnit& unit, const GridHeader& header, std::span<float> cells)
+      : unit_(unit),
+        header_(header),
+        cells_(cells),
+        position_(unit.position()),
+        rowsLeft_(std::ssize(cells) / header.columns),
+        bytesOfRow_(unit.size() / header.rows + 1) {}
+
+  bool areWorthThreads() const {
+    constexpr std::int64_t least = 1 << 21;  // bytes
+    return brokenRow_ < 0 && position_ < unit_.size() && rowsLeft_ * bytesOfRow_ >= least;
+  }
+
+  // As many bytes as the rows that are left should have.
+  void readPart() {
+    constexpr std::int64_t pieceSize = 1 << 20;
+    struct Work {
+      Piece piece;
+      RowParser parser;
+      std::int64_t firstRow = 0, rows = 0;
+    };
+    const std::int64_t begin = position_;
+    const std::int64_t end = std::min(begin + rowsLeft_ * bytesOfRow_, unit_.size());
+    const auto read = [&](Work& work, std::int64_t number) {
+      const std::int64_t from = begin + number * pieceSize;
+      work.piece.read(from, std::min(from + pieceSize, end), number == 0);
+    };
+    const auto count = [&](Work& work, std::int64_t) {
+      work.firstRow = rowsLeft_ - 1;
+      work.rows = std::min(work.piece.lineCount(), rowsLeft_);
+      rowsLeft_ -= work.rows;
+      if (work.rows > 0) position_ = work.piece.positionOf(work.rows);
+    };
+    const auto parse = [&](Work& work, std::int64_t) {
+      for (std::int64_t i = 0; i < work.rows; ++i) {
+        const std::span<float> values = rowOf(cells_, work.firstRow - i, header_.columns);
+        if (work.parser.read(work.piece.line(i), values, 0) < header_.columns)
+          return stopAt(work.firstRow - i, work.piece.positionOf(i));
+        clearNoData(values, header_.noData);
+      }
+      if (!work.parser.hasSurplus()) return;
+      const std::scoped_lock lock(mutex_);
+      hasSurplus_ = true;
+    };
+    inOrder((end - begin + pieceSize - 1) / pieceSize,
+            [&] {
+              return Work{Piece(unit_), {}};
+            },
+            read, count, parse);
+  }
+
+  // The rest, and those from the first row on that has several lines.
+  bool finish() {
+    unit_.moveTo(brokenRow_ < 0 ? position_ : brokenPosition_);
+    return readOneByOne(unit_, header_, cells_, std::max(brokenRow_, rowsLeft_ - 1)) || hasSurplus_;
+  }
+
+ private:
+  void stopAt(std::int64_t row, std::int64_t position) {
+    const std::scoped_lock lock(mutex_);
+    if (row <= brokenRow_) return;
+    brokenRow_ = row;
+    brokenPosition_ = position;
+  }
+
+  FileUnit& unit_;
+  const GridHeader& header_;
+  std::span<float> cells_;
+  std::int64_t position_;  // behind the rows that were handed out
+  std::int64_t rowsLeft_;
+  std::int64_t bytesOfRow_;  // on average
+  std::mutex mutex_;         // for what follows
+  std::int64_t brokenRow_ = -1;
+  std::int64_t brokenPosition_ = 0;
+  bool hasSurplus_ = false;
+};
 
 }  // namespace
 
-void readAscCells(FileUnit& unit, const GridHeader& header, std::span<float> cells) {
-  std::int64_t rowsLeft = std::ssize(cells) / header.columns;
-  PieceSource source(unit, rowsLeft);
-  std::mutex mutex;  // for all that the threads share
-  Break first;
-  const auto take = [&](Piece& piece) {
-    const std::scoped_lock lock(mutex);
-    if (!source.next(piece)) return false;
-    rowsLeft -= std::ssize(piece.lines);
-    return true;
-  };
-  const auto read = [&](const Piece& piece) {
-    std::int64_t row = piece.firstRow;
-    for (const std::string_view line : piece.lines) {
-      const std::span<float> values = rowOf(header, cells, row);
-      if (readValues(line, values, 0) < header.columns) {
-        const std::scoped_lock lock(mutex);
-        if (row > first.row) first = {row, piece.position + (line.data() - piece.text.data())};
-        return;
-      }
-      clearNoData(values, header.noData);
-      --row;
-    }
-  };
-  const std::int64_t pieces = unit.size() / static_cast<std::int64_t>(pieceSize) + 1;
-  inThreads(std::min<std::int64_t>(pieces, threadCount()), [&] {
-    Piece piece;
-    while (take(piece)) read(piece);
-  });
-  if (first.row < 0 && rowsLeft > 0) failForUnreadableValues();
-  if (first.row >= 0) return readWrappedRows(unit, header, cells, first);
-  unit.moveTo(source.position());
+bool readAscCells(FileUnit& unit, const GridHeader& header, std::span<float> cells) {
+  ParallelRows rows(unit, header, cells);
+  while (threadCount() > 1 && rows.areWorthThreads()) rows.readPart();
+  return rows.finish();
 }
 
 }  // namespace vortan

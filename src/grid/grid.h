@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "common/gis/layer.h"
+#include "host/memory.h"
 
 namespace vortan {
 
@@ -51,9 +52,11 @@ struct GridHeader {
   std::int64_t cellCount() const { return rows * columns; }
 };
 
+using GridCells = UnsetVector<float>;
+
 struct Grid : GridHeader {
   std::string name;  // as it was opened
-  std::vector<float> values;
+  GridCells values;
 
   Grid() = default;
   // Every cell holds `value`.

@@ -283,6 +283,15 @@ void gridReadAsArray(int id, std::span<float> values) {
   use(from.reader.get(), [&](GridReader& reader) { reader.readRows(values); });
 }
 
+Grid gridRead(int id) {
+  Grid grid;
+  static_cast<GridHeader&>(grid) = input(id, "gridRead").header;
+  grid.name = input(id, "gridRead").name;
+  grid.values.resize(static_cast<std::size_t>(grid.cellCount()));
+  gridReadAsArray(id, grid.values);
+  return grid;
+}
+
 void gridWriteHeader(int id, const GridHeader& header, std::span<const std::string> options,
                      const GridLayer& place) {
   Layer& to = output(id, "gridWriteHeader");

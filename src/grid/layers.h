@@ -41,6 +41,7 @@ std::string gridGetExtension(int id);  // in lower case, with its dot
 std::int64_t gridGetNumberOfBands(int id);  // of the layer that was opened
 GridHeader gridReadHeader(int id, std::int64_t band = 1);
 void gridReadAsArray(int id, std::span<float> values);
+Grid gridRead(int id);  // with the header that was read
 
 // What the file of a grid says about its projection in the form that the other format has.
 GridProjection gridReadProjection(std::string_view name, const GridFormat& format);

@@ -19,6 +19,7 @@ thread_local bool isWorking = false;  // within inThreads
 }  // namespace
 
 int threadCount() {
+  if (isWorking) return 1;
   if (wantedThreads > 0) return wantedThreads;
   return std::max(1, static_cast<int>(std::thread::hardware_concurrency()));
 }

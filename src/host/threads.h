@@ -13,7 +13,7 @@
 
 namespace vortan {
 
-int threadCount();  // as many as there are processors, unless it was set
+int threadCount();  // as many as there are processors, unless it was set; 1 within inThreads
 void setThreadCount(int count);
 
 // Calls work() in the caller's thread and in up to `threads` - 1 others. Within such work it is
@@ -43,8 +43,10 @@ class Turns {
 //   inOrder(pieces, [] { return std::string(); },                       // for each thread
 //           [&](std::string& text, std::int64_t piece) { ... },         // makes a piece
 //           [&](std::string& text, std::int64_t) { out.write(text); });
-template <typename NewState, typename Make, typename PassOn>
-void inOrder(std::int64_t count, const NewState& newState, const Make& make, const PassOn& passOn) {
+// What is left to do for a piece that was passed on runs side by side again.
+template <typename NewState, typename Make, typename PassOn, typename Finish>
+void inOrder(std::int64_t count, const NewState& newState, const Make& make, const PassOn& passOn,
+             const Finish& finish) {
   std::atomic<std::int64_t> next = 0;
   Turns turns;
   inThreads(std::min<std::int64_t>(count, threadCount()), [&] {
@@ -55,12 +57,17 @@ void inOrder(std::int64_t count, const NewState& newState, const Make& make, con
         if (!turns.wait(number)) return;
         passOn(state, number);
         turns.pass();
+        finish(state, number);
       }
     } catch (...) {
       turns.giveUp();
       throw;
     }
   });
+}
+template <typename NewState, typename Make, typename PassOn>
+void inOrder(std::int64_t count, const NewState& newState, const Make& make, const PassOn& passOn) {
+  inOrder(count, newState, make, passOn, [](const auto&, std::int64_t) {});
 }
 
 }  // namespace vortan

@@ -16,10 +16,8 @@ using Cells = std::vector<float>;
 
 Grid readGrid(const std::string& path) {
   int id = gridOpenLayer(path, GridMode::input);
-  Grid grid;
-  static_cast<GridHeader&>(grid) = gridReadHeader(id);
-  grid.values.resize(static_cast<std::size_t>(grid.cellCount()));
-  gridReadAsArray(id, grid.values);
+  gridReadHeader(id);
+  Grid grid = gridRead(id);
   gridCloseLayer(id);
   return grid;
 }
@@ -38,22 +36,30 @@ TEST_F(GridFiles, ReadAsciiHeadersAsOthersWriteThem) {
   const Grid grid = readGrid(folder.path("a.asc"));
   EXPECT_EQ(std::tuple(grid.rows, grid.columns, grid.xll, grid.yll, grid.dx, grid.noData),
             std::tuple(1, 2, 95.0, 1000.0, 10.0, -999.0));
-  EXPECT_EQ(grid.values, (Cells{1, 2}));
+  EXPECT_EQ(comparable(grid.values), (Cells{1, 2}));
 }
 
 TEST_F(GridFiles, ReadAsciiRowsHoweverTheLinesAreBroken) {
   const std::string header = "ncols 3\nnrows 2\nxllcorner 0\nyllcorner 0\ncellsize 1\n";
   const std::string texts[] = {
       "1 2 3\n4 5 6\n",           "  1\t2 3  \n\n4 5\n6 99\nrest", "1\n2\n3\n4\n5\n6",
-      "1,2,3\r\n4 , 5.0E0,6\r\n", "1 2 3 99\n+4 .5D1 600.e-2 99",
+      "1,2,3\r\n4 , 5.0E0,6\r\n", "1 2 3 99\n+4 .5D1 600.e-2 99",  "1,0 2,00 3\n4, 5, 6\n",
   };
   for (const std::string& text : texts) {
     folder.write("a.asc", header + text);
-    EXPECT_EQ(readGrid(folder.path("a.asc")).values, (Cells{4, 5, 6, 1, 2, 3})) << text;
+    EXPECT_EQ(comparable(readGrid(folder.path("a.asc")).values), (Cells{4, 5, 6, 1, 2, 3})) << text;
   }
   folder.write("a.asc", header + "3*7\n,1,,\n");
   EXPECT_EQ(comparable(readGrid(folder.path("a.asc")).values),
             (Cells{GridFile::empty, 1, GridFile::empty, 7, 7, 7}));
+}
+
+TEST_F(GridFiles, SayThatAsciiRowsAreTooLong) {
+  for (const std::string row : {"1 2 3 4", "1,2,3,4"}) {
+    folder.write("a.asc", "ncols 3\nnrows 1\nxllcorner 0\nyllcorner 0\ncellsize 1\n" + row);
+    const ProgramResult result = runIn(folder, "cellmorph", {"-b", "-count", "a.asc"});
+    EXPECT_TRUE(result.printed("WARNING - Rows of a.asc hold more values")) << result.output;
+  }
 }
 
 TEST_F(GridFiles, EndTheRunWhenCellsAreMissing) {
@@ -152,8 +158,8 @@ TEST_F(GridFiles, ReadFloatGridsInBothByteOrders) {
   folder.write("a.hdr", header + "nbits 32\n");
   folder.write("b.flt", std::string("\x3F\x80\0\0\x40\0\0\0\x40\x40\0\0\x40\x80\0\0", 16));
   folder.write("b.hdr", "byteorder MSBFIRST\n" + header);
-  EXPECT_EQ(readGrid(folder.path("a.flt")).values, (Cells{3, 4, 1, 2}));
-  EXPECT_EQ(readGrid(folder.path("b.flt")).values, (Cells{3, 4, 1, 2}));
+  EXPECT_EQ(comparable(readGrid(folder.path("a.flt")).values), (Cells{3, 4, 1, 2}));
+  EXPECT_EQ(comparable(readGrid(folder.path("b.flt")).values), (Cells{3, 4, 1, 2}));
 
   folder.write("a.flt", std::string(15, '\0'));
   EXPECT_THROW(readGrid(folder.path("a.flt")), RunEnd);

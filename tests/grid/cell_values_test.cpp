@@ -22,7 +22,7 @@ Grid gridOf(std::int64_t columns, const Cells& cells) {
              .dx = 1,
              .dy = 1},
             0);
-  grid.values = cells;
+  grid.values.assign(cells.begin(), cells.end());
   std::ranges::replace(grid.values, none, noValue);
   return grid;
 }

@@ -42,10 +42,11 @@ GridFile readGridFile(const std::string& path) {
 
 std::vector<float> cellsOf(const std::string& path) { return readGridFile(path).cells; }
 
-std::vector<float> comparable(std::vector<float> cells) {
+std::vector<float> comparable(std::span<const float> cells) {
+  std::vector<float> copy(cells.begin(), cells.end());
   std::ranges::replace_if(
-      cells, [](float cell) { return std::isnan(cell); }, GridFile::empty);
-  return cells;
+      copy, [](float cell) { return std::isnan(cell); }, GridFile::empty);
+  return copy;
 }
 
 std::string rowsOf(const std::string& path) {

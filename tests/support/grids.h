@@ -1,6 +1,7 @@
 // Grids for tests: small ASCII grids as text, and any grid file read back with GDAL.
 #pragma once
 
+#include <span>
 #include <string>
 #include <vector>
 
@@ -24,7 +25,7 @@ GridFile readGridFile(const std::string& path);
 // The cells alone: what most tests look at.
 std::vector<float> cellsOf(const std::string& path);
 // Those of a grid in memory, where cells without data are NaN and can't be compared.
-std::vector<float> comparable(std::vector<float> cells);
+std::vector<float> comparable(std::span<const float> cells);
 // The same as text that shows the grid's shape: "1 2.5|- 4", where "-" is a cell without data.
 std::string rowsOf(const std::string& path);
 

@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <cstdint>
-#include <vector>
 
 #include "grid/grid.h"
 #include "host/threads.h"
@@ -13,8 +12,8 @@ namespace vortan::cellmorph {
 
 // rule(value) or rule(value, value of the second grid) for every cell, without data or not.
 template <typename Rule>
-std::vector<float> everyCell(const Grid& grid, Rule rule) {
-  std::vector<float> result(grid.values.size());
+GridCells everyCell(const Grid& grid, Rule rule) {
+  GridCells result(grid.values.size());
   forRanges(grid.cellCount(), [&](std::int64_t from, std::int64_t to) {
     std::transform(&grid.values[0] + from, &grid.values[0] + to, &result[0] + from, rule);
   });
@@ -22,8 +21,8 @@ std::vector<float> everyCell(const Grid& grid, Rule rule) {
 }
 
 template <typename Rule>
-std::vector<float> everyCell(const Grid& grid, const Grid& second, Rule rule) {
-  std::vector<float> result(grid.values.size());
+GridCells everyCell(const Grid& grid, const Grid& second, Rule rule) {
+  GridCells result(grid.values.size());
   forRanges(grid.cellCount(), [&](std::int64_t from, std::int64_t to) {
     std::transform(&grid.values[0] + from, &grid.values[0] + to, &second.values[0] + from,
                    &result[0] + from, rule);
@@ -33,12 +32,12 @@ std::vector<float> everyCell(const Grid& grid, const Grid& second, Rule rule) {
 
 // The same where every grid holds data; the other cells have none in the result.
 template <typename Rule>
-std::vector<float> cellwise(const Grid& grid, Rule rule) {
+GridCells cellwise(const Grid& grid, Rule rule) {
   return everyCell(grid, [=](float value) { return hasValue(value) ? rule(value) : noValue; });
 }
 
 template <typename Rule>
-std::vector<float> cellwise(const Grid& grid, const Grid& second, Rule rule) {
+GridCells cellwise(const Grid& grid, const Grid& second, Rule rule) {
   return everyCell(grid, second, [=](float a, float b) {
     return hasValue(a) && hasValue(b) ? rule(a, b) : noValue;
   });

@@ -24,7 +24,7 @@ void cutOff(const Settings& settings) {
   const Grid depths = readGrid(names[0], {.memoryFor = {"storing grid 1", "storing output grid"},
                                           .announcement = "Reading: " + names[0]});
   const float threshold = settings.cutOff;
-  std::vector<float> kept;
+  GridCells kept;
   if (hasSecond) {
     printMemory(depths, "storing grid 2");
     const Grid values =

@@ -31,7 +31,7 @@ void difference(const Settings& settings) {
 
   printLine("\nProcessing difference calculations...");
   printLine("\nProcessing row:");
-  std::vector<float> change;
+  GridCells change;
   if (settings.change && !settings.noWetDry) {
     change = everyCell(after, before, [](float a, float b) {
       if (!hasValue(a) && !hasValue(b)) return noValue;
@@ -45,7 +45,7 @@ void difference(const Settings& settings) {
   if (settings.change || settings.noWetDry) {
     writeGrids(settings, after, {{"difference values", "", change}});
   } else {
-    std::vector<float> classes = everyCell(after, before, [](float a, float b) {
+    GridCells classes = everyCell(after, before, [](float a, float b) {
       if (hasValue(a) == hasValue(b)) return noValue;
       return hasValue(a) ? wetInFirst : wetInSecond;
     });

@@ -3,6 +3,7 @@
 #include "common/text/text.h"
 #include "host/console.h"
 #include "host/threads.h"
+#include "tools/cellmorph/cells.h"
 #include "tools/cellmorph/inputs.h"
 #include "tools/cellmorph/operations.h"
 #include "tools/cellmorph/outputs.h"
@@ -10,24 +11,22 @@
 namespace vortan::cellmorph {
 namespace {
 
-// Whether a value takes the place of the best one so far, which may be none; ties keep the earlier
-// grid.
+// Of equal values the earlier grid's counts. A cell without data takes any value.
 template <bool maximum>
 bool beats(float value, float best) {
-  return hasValue(value) && !(maximum ? best >= value : best <= value);
+  return (maximum ? value > best : value < best) || (!hasValue(best) && hasValue(value));
 }
 
 // Grids are taken one by one, so memory is needed for one input at a time.
 template <bool maximum>
-void takeGrid(const Grid& grid, float number, std::vector<float>& best,
-              std::vector<float>& sources) {
-  const bool hasSources = !sources.empty();
+void takeGrid(const Grid& grid, float number, GridCells& best, GridCells& sources) {
   forRanges(grid.cellCount(), [&](std::int64_t from, std::int64_t to) {
-    for (auto i = static_cast<std::size_t>(from); i < static_cast<std::size_t>(to); ++i) {
-      if (!beats<maximum>(grid.values[i], best[i])) continue;
-      best[i] = grid.values[i];
-      if (hasSources) sources[i] = number;
-    }
+    const auto begin = static_cast<std::size_t>(from), end = static_cast<std::size_t>(to);
+    if (!sources.empty())
+      for (std::size_t i = begin; i < end; ++i)
+        sources[i] = beats<maximum>(grid.values[i], best[i]) ? number : sources[i];
+    for (std::size_t i = begin; i < end; ++i)
+      best[i] = beats<maximum>(grid.values[i], best[i]) ? grid.values[i] : best[i];
   });
 }
 
@@ -44,20 +43,21 @@ void extremes(const Settings& settings) {
   if (hasSources) steps.memoryFor.push_back("storing maximums / minimum source data");
 
   Grid best;
-  std::vector<float> sources;
+  GridCells sources;
   float number = 0.0F;
   for (const std::string& name : settings.inputFiles) {
     if (number > 0.0F) {
       printLine("\nProcessing: ", name);
       steps = {.matching = &best};
     }
-    const Grid grid = readGrid(name, steps);
-    if (number == 0.0F) {
-      best = Grid(grid, noValue);
-      if (hasSources) sources = best.values;
-    }
+    Grid grid = readGrid(name, steps);
     printLine("\nComparing ", isMaximum ? "maximums" : "minimums", "...");
-    (isMaximum ? takeGrid<true> : takeGrid<false>)(grid, ++number, best.values, sources);
+    if (++number > 1.0F) {
+      (isMaximum ? takeGrid<true> : takeGrid<false>)(grid, number, best.values, sources);
+    } else {
+      best = std::move(grid);
+      if (hasSources) sources = cellwise(best, [](float) { return 1.0F; });
+    }
     printLine("   Done.");
   }
 

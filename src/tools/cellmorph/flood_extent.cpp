@@ -18,7 +18,7 @@ void floodExtent(const Settings& settings) {
 
   printLine("\nCreating flood extent.");
   printLine("\nProcessing Row:");
-  std::vector<float> extent =
+  GridCells extent =
       cellwise(grid, [=](float value) { return std::abs(value) < dry ? noValue : 1.0F; });
 
   writeGrids(settings, grid, {{"transformed values", "", extent}});

@@ -30,7 +30,7 @@ void fuzzyMap(const Settings& settings) {
   printLine("\nScaling by number of files...");
   printLine("\nProcessing row:");
   const auto files = static_cast<float>(settings.inputFiles.size());
-  std::vector<float> shares = cellwise(wet, [=](float count) { return count / files; });
+  GridCells shares = cellwise(wet, [=](float count) { return count / files; });
 
   writeGrids(settings, wet, {{"fuzzy values", "", shares}});
 }

@@ -17,11 +17,11 @@ namespace {
 double matchTolerance(const GridHeader& grid) { return std::min<double>(0.01F, 0.05 * grid.dx); }
 
 // Grids whose no-data values aren't usual numbers have the same one in the outputs.
-void checkNoData(const Grid& first, const Grid& grid) {
+void checkNoData(const Grid& first, const GridHeader& grid, std::string_view name) {
   if (!isUsualNoData(first.noData) || !isUsualNoData(grid.noData)) return;
   if (std::abs(static_cast<float>(first.noData) - static_cast<float>(grid.noData)) <= 0.01F) return;
-  failRun(joined("ERROR - \"NODATA_value\" data does not match for grid ", first.name, " and ",
-                 grid.name));
+  failRun(
+      joined("ERROR - \"NODATA_value\" data does not match for grid ", first.name, " and ", name));
 }
 
 }  // namespace
@@ -29,15 +29,12 @@ void checkNoData(const Grid& first, const Grid& grid) {
 Grid readGrid(const std::string& name, const ReadSteps& steps) {
   const Stopwatch stopwatch(runTimes().reading);
   int id = gridOpenLayer(name, GridMode::input);
-  Grid grid;
-  static_cast<GridHeader&>(grid) = gridReadHeader(id);
-  grid.name = name;
-  if (steps.matching) check_grids_match(*steps.matching, grid);
-  if (steps.matching && steps.sameNoData) checkNoData(*steps.matching, grid);
-  for (const std::string_view text : steps.memoryFor) printMemory(grid, text);
-  grid.values.resize(static_cast<std::size_t>(grid.cellCount()));
+  const GridHeader header = gridReadHeader(id);
+  if (steps.matching) check_grids_match(*steps.matching, header);
+  if (steps.matching && steps.sameNoData) checkNoData(*steps.matching, header, name);
+  for (const std::string_view text : steps.memoryFor) printMemory(header, text);
   if (!steps.announcement.empty()) printLine("\n", steps.announcement);
-  gridReadAsArray(id, grid.values);
+  Grid grid = gridRead(id);
   gridCloseLayer(id);
   return grid;
 }

@@ -25,7 +25,7 @@ void multiply(const Settings& settings) {
   const Grid second =
       readGrid(names[1], {.announcement = "Reading: " + names[1], .matching = &grid});
   printLine("\nProcessing Row:");
-  std::vector<float> product = cellwise(grid, second, [](float a, float b) { return a * b; });
+  GridCells product = cellwise(grid, second, [](float a, float b) { return a * b; });
   printLine("\n   Done.");
 
   writeGrids(settings, grid, {{"output", "", product}});

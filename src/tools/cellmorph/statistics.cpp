@@ -167,7 +167,7 @@ std::string legendName(const Settings& settings) {
 void writeWetShare(const Settings& settings, const Grid& count) {
   printLine("\nProcessing grid fraction wet...");
   const auto grids = static_cast<float>(settings.inputFiles.size());
-  std::vector<float> share = cellwise(count, [=](float wet) { return wet / grids; });
+  GridCells share = cellwise(count, [=](float wet) { return wet / grids; });
   printLine("Done.");
   writeGrids(settings, count, {{"fraction values", "_Frac_Wet", share}});
 }

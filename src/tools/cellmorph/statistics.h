@@ -14,7 +14,7 @@ namespace vortan::cellmorph {
 
 struct Statistic {
   Grid values;
-  std::vector<float> sources;
+  GridCells sources;
 
   explicit Statistic(const GridHeader& header) : values(header, noValue), sources(values.values) {}
 };

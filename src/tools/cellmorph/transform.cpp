@@ -24,7 +24,7 @@ void transform(const Settings& settings) {
                                     .announcement = "Reading: " + name});
   printLine("\nProcessing transformation....");
   printLine("\nProcessing Row:");
-  std::vector<float> result = cellwise(grid, [=](float x) {
+  GridCells result = cellwise(grid, [=](float x) {
     const float product = m * x;
     return c + product;
   });

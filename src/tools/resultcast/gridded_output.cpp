@@ -58,8 +58,8 @@ class GriddedOutput : public ResultOutput {
   }
 
  private:
-  std::vector<float> interpolated(std::span<const float> values, const MESH_RESULT_TYPE& result) {
-    std::vector<float> cells(static_cast<std::size_t>(header_.cellCount()));
+  GridCells interpolated(std::span<const float> values, const MESH_RESULT_TYPE& result) {
+    GridCells cells(static_cast<std::size_t>(header_.cellCount()));
     if (options_.vaFlag) {
       meshGrid_.interpolateAngles(values, result.active, cells);
     } else {
@@ -68,7 +68,7 @@ class GriddedOutput : public ResultOutput {
     return cells;
   }
 
-  std::vector<float> cellsOf(const MESH_RESULT_TYPE& result) {
+  GridCells cellsOf(const MESH_RESULT_TYPE& result) {
     if (!result.isVector) return interpolated(result.values, result);
     if (options_.vectorX || options_.vectorY) {
       printLine("Vector input and raster output, using ", options_.vectorX ? "X" : "Y",
@@ -77,8 +77,8 @@ class GriddedOutput : public ResultOutput {
     }
     if (options_.vectorDirection) {
       printLine("Vector input and raster output, using direction.");
-      std::vector<float> cells = interpolated(result.values, result);
-      const std::vector<float> yCells = interpolated(result.yValues, result);
+      GridCells cells = interpolated(result.values, result);
+      const GridCells yCells = interpolated(result.yValues, result);
       forEachCell(cells, [&](std::size_t i) {
         if (hasValue(cells[i])) cells[i] = direction(cells[i], yCells[i], options_.compassBearing);
       });
@@ -116,8 +116,8 @@ class GriddedOutput : public ResultOutput {
 
   void writeLayer(const MESH_RESULT_TYPE& result) {
     if (!vectors_) vectors_.emplace(options_, mesh_.cellSize < 0.001 ? header_.dx : mesh_.cellSize);
-    const std::vector<float> cells = interpolated(result.values, result);
-    std::vector<float> yCells;
+    const GridCells cells = interpolated(result.values, result);
+    GridCells yCells;
     if (result.isVector) yCells = interpolated(result.yValues, result);
     const std::string name = strLeft(strToIdentifier(result.datasetName), 20);
     FeatureWriter layer(result.name, options_.vectorOutput ? "R" : "P",
