@@ -104,6 +104,27 @@ FreeValue FreeFormatReader::nextNumber(Number& value) {
   return found != FreeValue::read || readNumber(value) ? found : FreeValue::error;
 }
 
+template <typename Number>
+bool FreeFormatReader::nextNumbers(std::span<Number> values) {
+  const char* const end = text_.data() + text_.size();
+  for (Number& value : values) {
+    // Rows hold little but plain numbers and blanks.
+    const char* at = text_.data() + position_;
+    while (at != end && *at == ' ') ++at;
+    Number number{};
+    const char* const stop = parse(at, end, number);
+    if (stop != at && (stop == end || *stop == ' ') && repeats_ == 0 && !ended_) {
+      position_ = static_cast<std::size_t>(stop - text_.data());
+      afterComma_ = false;
+      value = number;
+      continue;
+    }
+    const FreeValue result = next(value);
+    if (result != FreeValue::read && result != FreeValue::empty) return false;
+  }
+  return true;
+}
+
 FreeValue FreeFormatReader::nextText(bool fileName, std::string& value) {
   FreeValue found = findValue(fileName);
   if (found == FreeValue::read && !fileName && readRepeats()) found = nextRepeated();
@@ -133,6 +154,9 @@ FreeValue FreeFormatReader::next(int& value) { return nextNumber(value); }
 FreeValue FreeFormatReader::next(std::int64_t& value) { return nextNumber(value); }
 FreeValue FreeFormatReader::next(float& value) { return nextNumber(value); }
 FreeValue FreeFormatReader::next(double& value) { return nextNumber(value); }
+bool FreeFormatReader::nextAll(std::span<int> values) { return nextNumbers(values); }
+bool FreeFormatReader::nextAll(std::span<float> values) { return nextNumbers(values); }
+bool FreeFormatReader::nextAll(std::span<double> values) { return nextNumbers(values); }
 FreeValue FreeFormatReader::next(std::string& value) { return nextText(false, value); }
 FreeValue FreeFormatReader::nextFileName(std::string& value) { return nextText(true, value); }
 

@@ -7,8 +7,8 @@
 // Numbers may carry an exponent with E, D or Q.
 #pragma once
 
-#include <algorithm>
 #include <cstdint>
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -30,6 +30,10 @@ class FreeFormatReader {
   FreeValue next(float& value);
   FreeValue next(double& value);
   FreeValue next(std::string& value);
+  // As many numbers as the range holds. False when one is missing or no number.
+  bool nextAll(std::span<int> values);
+  bool nextAll(std::span<float> values);
+  bool nextAll(std::span<double> values);
   // A name of a file is read whole: "/" is an ordinary character in it.
   FreeValue nextFileName(std::string& value);
 
@@ -47,6 +51,8 @@ class FreeFormatReader {
   bool readNumber(Number& value);
   template <typename Number>
   FreeValue nextNumber(Number& value);
+  template <typename Number>
+  bool nextNumbers(std::span<Number> values);
   FreeValue nextText(bool fileName, std::string& value);
 
   std::string_view text_;
@@ -63,16 +69,14 @@ template <typename... Values>
 bool readFree(std::string_view text, Values&&... values) {
   FreeFormatReader reader(text);
   const auto read = [&](auto& value) {
-    const FreeValue result = reader.next(value);
-    return result == FreeValue::read || result == FreeValue::empty;
+    if constexpr (requires { reader.next(value); }) {
+      const FreeValue result = reader.next(value);
+      return result == FreeValue::read || result == FreeValue::empty;
+    } else {
+      return reader.nextAll(value);
+    }
   };
-  const auto readAll = [&](auto& value) {
-    if constexpr (requires { reader.next(value); })
-      return read(value);
-    else
-      return std::ranges::all_of(value, read);
-  };
-  return (readAll(values) && ...);
+  return (read(values) && ...);
 }
 
 }  // namespace vortan

@@ -96,7 +96,7 @@ bool appendUsual(std::string& line, double value, int width, int decimals) {
       whole >= powersOfTen[static_cast<std::size_t>(width - 3)])
     return false;
   const PointPlace& place = pointPlaces[static_cast<std::size_t>(decimals)];
-  std::uint64_t high = whole / 10000000;
+  std::uint64_t high = whole < 10000000 ? 0 : whole / 10000000;
   const std::uint64_t digits = splitDigits(whole - 10000000 * high);
   const std::uint64_t before = digits >> 8 & place.before;
   // Zeros before the units become blanks.

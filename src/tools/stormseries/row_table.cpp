@@ -1,7 +1,5 @@
 #include "tools/stormseries/row_table.h"
 
-#include <algorithm>
-#include <cmath>
 #include <memory>
 #include <utility>
 
@@ -11,13 +9,12 @@ RowTable::RowTable(const InputLines& lines, std::size_t before, std::size_t seri
     : numbers_(before),
       values_(series),
       lines_(lines, [this](std::string_view text, std::size_t row) {
-        FreeFormatReader reader(text);
-        const auto read = [&](auto& column) {
-          const FreeValue result = reader.next(column[row]);
-          return (result == FreeValue::read || result == FreeValue::empty) &&
-                 std::isfinite(column[row]);
-        };
-        return std::ranges::all_of(numbers_, read) && std::ranges::all_of(values_, read);
+        std::vector<double> numbers(numbers_.size());
+        std::vector<float> values(values_.size());
+        if (!readNumbers(text, numbers, values)) return false;
+        for (std::size_t i = 0; i < numbers.size(); ++i) numbers_[i][row] = numbers[i];
+        for (std::size_t i = 0; i < values.size(); ++i) values_[i][row] = values[i];
+        return true;
       }) {}
 
 void RowTable::addRow(std::string_view text) {

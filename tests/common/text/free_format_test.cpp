@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <string>
+#include <vector>
 
 namespace vortan {
 namespace {
@@ -144,6 +146,22 @@ TEST(FreeFormat, MixedLine) {
   EXPECT_EQ(reader.position(), 35u);
   EXPECT_EQ(reader.next(count), FreeValue::read);
   EXPECT_EQ(count, 5);
+}
+
+// A range takes as many numbers as it holds, by whatever way they are written.
+TEST(FreeFormat, Ranges) {
+  const struct {
+    const char* text;
+    bool isWhole;
+    std::vector<double> values;
+  } cases[] = {{"1 2.5 -3 4e1 5", true, {1, 2.5, -3, 40}}, {"1, 2.5 3*7", true, {1, 2.5, 7, 7}},
+               {"1 2.5 ,, 4", true, {1, 2.5, 0, 4}},       {"1 2.5 / 3 4", true, {1, 2.5, 0, 0}},
+               {"1 2.5 3", false, {1, 2.5, 3, 0}},         {"1 2.5x 3 4", false, {1, 0, 0, 0}}};
+  for (const auto& row : cases) {
+    std::vector<double> values(4);
+    EXPECT_EQ(readFree(row.text, values), row.isWhole) << row.text;
+    EXPECT_EQ(values, row.values) << row.text;
+  }
 }
 
 }  // namespace
