@@ -5,7 +5,7 @@
 // The lines that follow it are nodes (ND), elements of 3, 4 or 9 nodes (E3T, E4Q, E9Q) and names of
 // the mesh parts to which the next elements belong (MESHPART).
 #include <algorithm>
-#include <cmath>
+#include <numeric>
 
 #include "common/files/registry.h"
 #include "common/files/rows.h"
@@ -65,25 +65,19 @@ struct Card {
 constexpr Card cards[] = {
     {"E3T", 3, {0, 2, 1}}, {"E4Q", 4, {0, 3, 2, 1}}, {"E9Q", 9, {0, 4, 1, 5, 2, 6, 3, 7, 8}}};
 
-template <typename Entry>
-struct Numbered : Entry {
-  int number = 0;
-};
-using Node = Numbered<MESH_NODE_TYPE>;
-using Element = Numbered<MESH_ELEMENT_TYPE>;
-
-bool readNode(std::string_view line, const FirstLine& first, Node& node) {
+bool readNode(std::string_view line, const FirstLine& first, int& number, MESH_NODE_TYPE& node) {
   line.remove_prefix(2);
-  if (first.form != Form::full) return readFree(line, node.number, node.x, node.y, node.z);
+  if (first.form != Form::full) return readFree(line, number, node.x, node.y, node.z);
   int flag = 0;
-  if (!readFree(line, node.number, node.x, node.y, node.z, flag, node.levels[0], node.levels[1],
+  if (!readFree(line, number, node.x, node.y, node.z, flag, node.levels[0], node.levels[1],
                 node.levels[2]))
     return false;
   if (flag == 1) node.z -= first.levelOffset;
   return true;
 }
 
-bool readElement(std::string_view line, const FirstLine& first, Element& element) {
+bool readElement(std::string_view line, const FirstLine& first, int& number,
+                 MESH_ELEMENT_TYPE& element) {
   const Card& card = *std::ranges::find_if(
       cards, [line](const Card& row) { return line.starts_with(row.keyword); });
   const auto isRead = [](FreeValue value) {
@@ -91,7 +85,7 @@ bool readElement(std::string_view line, const FirstLine& first, Element& element
   };
   FreeFormatReader reader(line.substr(3));
   element.kind = card.kind;
-  bool good = isRead(reader.next(element.number));
+  bool good = isRead(reader.next(number));
   for (int i = 0; i < card.kind; ++i) {
     std::int32_t& node = element.nodes[card.slots[static_cast<std::size_t>(i)]];
     good = good && isRead(reader.next(node));
@@ -110,42 +104,49 @@ bool readElement(std::string_view line, const FirstLine& first, Element& element
   return good;
 }
 
-// Lines of one kind, read by several threads into entries that carry their number in the file.
+// Lines of one kind, read by several threads. Each entry has its number in the file.
 template <typename Entry>
 class Table {
  public:
-  using Read = bool (*)(std::string_view line, const FirstLine& first, Entry& entry);
-  Table(Read read, const FirstLine& first)
+  using Read = bool (*)(std::string_view line, const FirstLine& first, int& number, Entry& entry);
+  Table(Read read, const FirstLine& first, std::int64_t fileSize)
       : rows_([=, this](std::size_t i, std::string_view line) {
-          return read(line, first, entries_[i]);
-        }) {}
+          return read(line, first, numbers_[i], entries_[i]);
+        }) {
+    constexpr std::int64_t usualBytes = 100;  // for a node and an element
+    entries_.reserve(static_cast<std::size_t>(fileSize / usualBytes));
+  }
   Table(const Table&) = delete;
   Table& operator=(const Table&) = delete;
 
   void add(std::string_view line, const Entry& entry = {}) {
     entries_.push_back(entry);
+    numbers_.push_back(0);
     rows_.add(line);
   }
   std::size_t size() const { return entries_.size(); }
   std::size_t finish() { return rows_.finish(); }  // rows before the first bad one
 
   // In the order of their numbers. False unless these are those from 1 to their count.
-  template <typename Plain>
-  bool moveTo(std::vector<Plain>& sorted) {
-    sorted.resize(entries_.size());
-    std::vector<bool> found(entries_.size());
-    for (const Entry& entry : entries_) {
-      const std::size_t place = static_cast<std::size_t>(entry.number) - 1;
-      if (place >= found.size() || found[place]) return false;
-      found[place] = true;
-      sorted[place] = entry;
+  bool moveTo(std::vector<Entry>& sorted) {
+    std::vector<int> inOrder(numbers_.size());
+    std::iota(inOrder.begin(), inOrder.end(), 1);
+    if (numbers_ != inOrder) {
+      std::vector<Entry> given = entries_;
+      for (std::size_t i = 0; i < given.size(); ++i) {
+        const std::size_t place = static_cast<std::size_t>(numbers_[i]) - 1;
+        if (place >= given.size() || inOrder[place] == 0) return false;
+        inOrder[place] = 0;
+        entries_[place] = given[i];
+      }
     }
-    entries_ = {};
+    sorted = std::move(entries_);
     return true;
   }
 
  private:
   std::vector<Entry> entries_;
+  std::vector<int> numbers_;
   RowReader rows_;
 };
 
@@ -224,10 +225,10 @@ MESH_2DM_TYPE mesh_2dm_read(const std::string& name, std::span<const std::string
   std::string_view line;
   const FirstLine first = readFirstLine(file.readLine(line) ? line : "");
 
-  Table<Node> nodes(readNode, first);
-  Table<Element> elements(readElement, first);
+  Table<MESH_NODE_TYPE> nodes(readNode, first, file.size());
+  Table<MESH_ELEMENT_TYPE> elements(readElement, first, file.size());
   std::vector<bool> found(removedParts.size());
-  Element next;  // what the mesh part says of the elements that follow
+  MESH_ELEMENT_TYPE next;  // what the mesh part says of the elements that follow
   while (file.readLine(line)) {
     if (isNode(line)) {
       nodes.add(line);
