@@ -2,7 +2,7 @@
 // model's output times, "Maximums" and "Minimums" one time each, "Times" when or how long something
 // happened.
 #include <algorithm>
-#include <cmath>
+#include <future>
 #include <optional>
 
 #include "common/files/paths.h"
@@ -195,7 +195,6 @@ class XmdfResults : public MeshResults {
     result.isCellCentred = isCellCentred_;
     orFail(joined("ERROR - Reading data of ", dataset.path, " while reading ", options_.input),
            [&] { readValues(result); });
-    ++time_;
     return hasData_ = true;
   }
 
@@ -249,17 +248,32 @@ class XmdfResults : public MeshResults {
                   dataset.isVector ? vectorSuffix(options_) : "", outputExtension(options_));
   }
 
+  struct Step {
+    std::vector<float> values;
+    std::vector<std::uint8_t> active;
+  };
+  Step readStep(std::size_t time) const {
+    Step step;
+    step.values.resize(data_->valueCount() * data_->componentCount());
+    data_->readValues({time, 1}, {0, data_->valueCount()}, step.values);
+    step.active.assign(mesh_.elements.size(), 1);
+    if (data_->activeCount() > 0)
+      data_->readActive({time, 1}, {0, data_->activeCount()}, step.active);
+    return step;
+  }
+
   void readValues(MESH_RESULT_TYPE& result) {
     printLine("Reading ", result.isVector ? "vector" : "scalar", " data at timestep ",
               strFromInt(static_cast<std::int64_t>(time_) + 1));
-    const XmdfRun values{0, data_->valueCount()};
-    std::vector<float>& target = result.isVector ? pairs_ : result.values;
-    target.resize(data_->valueCount() * data_->componentCount());
-    data_->readValues({time_, 1}, values, target);
-    if (result.isVector) result.setVectors(pairs_);
-    result.active.assign(mesh_.elements.size(), 1);
-    if (data_->activeCount() > 0)
-      data_->readActive({time_, 1}, {0, data_->activeCount()}, result.active);
+    Step step = ahead_.valid() ? ahead_.get() : readStep(time_);
+    if (++time_ < end_)
+      ahead_ = std::async(std::launch::async, [this, time = time_] { return readStep(time); });
+    result.active = std::move(step.active);
+    if (result.isVector) {
+      result.setVectors(step.values);
+    } else {
+      result.values = std::move(step.values);
+    }
   }
 
   const CAST_OPTIONS& options_;
@@ -272,7 +286,7 @@ class XmdfResults : public MeshResults {
   bool hasData_ = false;
   bool isCellCentred_ = false;
   OutputBase base_;
-  std::vector<float> pairs_;
+  std::future<Step> ahead_;  // the next time, unpacked while this one is being written
 };
 
 }  // namespace
