@@ -5,10 +5,10 @@
 #include <optional>
 
 #include "common/files/run.h"
-#include "common/geometry/angles.h"
 #include "common/gis/features.h"
 #include "common/gis/projection.h"
 #include "common/text/text.h"
+#include "grid/cell_values.h"
 #include "grid/grid_files.h"
 #include "grid/layers.h"
 #include "host/console.h"
@@ -26,15 +26,6 @@ void forEachCell(std::span<float> cells, Change change) {
   forRanges(std::ssize(cells), [&](std::int64_t from, std::int64_t to) {
     for (auto i = static_cast<std::size_t>(from); i < static_cast<std::size_t>(to); ++i) change(i);
   });
-}
-
-// The direction that the water flows to, in degrees from east or, as a bearing, from north.
-float direction(float u, float v, bool isBearing) {
-  constexpr float still = 1e-4F;
-  if (!(std::abs(u) > still) && !(std::abs(v) > still)) return 0;
-  const float angle = atan2Degrees(static_cast<double>(v), static_cast<double>(u));
-  if (!isBearing) return angle;
-  return angle > 90 ? 450 - angle : 90 - angle;
 }
 
 class GriddedOutput : public ResultOutput {
@@ -58,17 +49,20 @@ class GriddedOutput : public ResultOutput {
   }
 
  private:
-  GridCells interpolated(std::span<const float> values, const MESH_RESULT_TYPE& result) {
-    GridCells cells(static_cast<std::size_t>(header_.cellCount()));
+  Grid interpolated(std::span<const float> values, const MESH_RESULT_TYPE& result) {
+    Grid grid;
+    static_cast<GridHeader&>(grid) = header_;
+    grid.values.resize(static_cast<std::size_t>(header_.cellCount()));
     if (options_.vaFlag) {
-      meshGrid_.interpolateAngles(values, result.active, cells);
+      meshGrid_.interpolateAngles(values, result.active, grid.values);
     } else {
-      meshGrid_.interpolate(values, result.active, cells);
+      meshGrid_.interpolate(values, result.active, grid.values);
     }
-    return cells;
+    return grid;
   }
 
-  GridCells cellsOf(const MESH_RESULT_TYPE& result) {
+  // Of vectors one component, the direction, or the length.
+  Grid gridOf(const MESH_RESULT_TYPE& result) {
     if (!result.isVector) return interpolated(result.values, result);
     if (options_.vectorX || options_.vectorY) {
       printLine("Vector input and raster output, using ", options_.vectorX ? "X" : "Y",
@@ -77,12 +71,18 @@ class GriddedOutput : public ResultOutput {
     }
     if (options_.vectorDirection) {
       printLine("Vector input and raster output, using direction.");
-      GridCells cells = interpolated(result.values, result);
-      const GridCells yCells = interpolated(result.yValues, result);
-      forEachCell(cells, [&](std::size_t i) {
-        if (hasValue(cells[i])) cells[i] = direction(cells[i], yCells[i], options_.compassBearing);
+      const Grid x = interpolated(result.values, result);
+      const Grid y = interpolated(result.yValues, result);
+      Grid directions =
+          gridVectorMagnitudeDirection(
+              x, &y, options_.compassBearing ? VectorDirection::bearing : VectorDirection::degrees)
+              .direction;
+      constexpr float still = 1e-4F;
+      forEachCell(directions.values, [&](std::size_t i) {
+        if (std::abs(x.values[i]) <= still && std::abs(y.values[i]) <= still)
+          directions.values[i] = 0;
       });
-      return cells;
+      return directions;
     }
     printLine("\nVector input and raster output, converting vectors to scalar...");
     std::vector<float> speeds(result.values.size());
@@ -99,9 +99,7 @@ class GriddedOutput : public ResultOutput {
   }
 
   void write_asc_grid(const MESH_RESULT_TYPE& result) {
-    Grid grid;
-    static_cast<GridHeader&>(grid) = header_;
-    grid.values = cellsOf(result);
+    Grid grid = gridOf(result);
     if (options_.vaFlag) {
       printLine("\nFiltering values >360 for -va option.");
       forEachCell(grid.values, [&](std::size_t i) {
@@ -116,11 +114,11 @@ class GriddedOutput : public ResultOutput {
 
   void writeLayer(const MESH_RESULT_TYPE& result) {
     if (!vectors_) vectors_.emplace(options_, mesh_.cellSize < 0.001 ? header_.dx : mesh_.cellSize);
-    const GridCells cells = interpolated(result.values, result);
+    const GridCells cells = interpolated(result.values, result).values;
     GridCells yCells;
-    if (result.isVector) yCells = interpolated(result.yValues, result);
+    if (result.isVector) yCells = interpolated(result.yValues, result).values;
     const std::string name = strLeft(strToIdentifier(result.datasetName), 20);
-    FeatureWriter layer(result.name, options_.vectorOutput ? "R" : "P",
+    FeatureWriter layer(result.name, options_.vectorOutput && result.isVector ? "R" : "P",
                         result.isVector ? vectors_->fields(name)
                                         : std::vector<GisField>{{name, GisFieldType::real}});
     if (!result.isVector) layer.style("    Symbol (50,16711680,10,\"MapInfo Symbols\",0,0)");
