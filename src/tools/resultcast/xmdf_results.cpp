@@ -292,7 +292,7 @@ class XmdfResults : public MeshResults {
 }  // namespace
 
 Inundation xmdf_find_max_and_inundation(const CAST_OPTIONS& options, const MESH_2DM_TYPE& mesh) {
-  const std::string_view code = options.dataType.empty() ? "d" : options.dataType;
+  const std::string code = options.dataType.empty() ? "d" : options.dataType;
   printLine("\nSearching for Maximum ", resultTypeWithCode(code),
             " and period of inundation datasets in ", options.input);
   return orFail(joined("ERROR - Reading maximums while reading ", options.input), [&] {
