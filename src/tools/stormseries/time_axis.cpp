@@ -72,22 +72,25 @@ bool areMultiples(const Times& times, double step, double roundedTo) {
   return true;
 }
 
-// The step in seconds that the times had before they were rounded: the greatest one that fits, or
-// a rounder number close to it. 0 when none fits.
+// The step in seconds that the times had before they were rounded: the greatest usual one that
+// fits, or a rounder number close to it. 0 when none fits.
 int stepBeforeRounding(const std::vector<Times*>& all, double roundedTo) {
   const auto fits = [&](int seconds) {
     return std::ranges::all_of(
         all, [&](const Times* times) { return areMultiples(*times, seconds * second, roundedTo); });
   };
-  constexpr double day = 24 * 60;
+  // Smaller steps than the rounding fit any times.
   const int least = static_cast<int>(roundedTo / second) + 1;
+  const int unit = least > 30 ? 30 : least > 3 ? 5 : 1;
+  constexpr double day = 24 * 60;
   int greatest = static_cast<int>(std::min(smallestGap(all) + roundedTo, day) / second);
-  while (greatest > least && !fits(greatest)) --greatest;
+  greatest -= greatest % unit;
+  while (greatest >= least && !fits(greatest)) greatest -= unit;
+  if (greatest < least) return 0;
   int smallest = greatest;
   while (smallest > least && fits(smallest - 1)) --smallest;
-  if (smallest <= least) return 0;  // the times may as well be what they seem
-  for (const int unit : {3600, 1800, 900, 600, 300, 60, 30, 15, 10, 5})
-    if (greatest / unit * unit >= smallest) return greatest / unit * unit;
+  for (const int round : {3600, 1800, 900, 600, 300, 60, 30, 15, 10})
+    if (greatest / round * round >= smallest) return greatest / round * round;
   return greatest;
 }
 
