@@ -19,8 +19,9 @@ bool isLayer(std::string_view table) {
 
 std::vector<std::string> gpkgListLayers(const std::string& database) {
   try {
-    std::vector<std::string> names =
-        gpkgOpenDatabase(database, SQLITE_DATABASE::Access::read)->connection().tableNames();
+    const auto file = gpkgDatabase(database);
+    file->beginReading();
+    std::vector<std::string> names = file->connection().tableNames();
     std::erase_if(names, [](const std::string& name) { return !isLayer(name); });
     return names;
   } catch (const SqliteError&) {
@@ -30,9 +31,9 @@ std::vector<std::string> gpkgListLayers(const std::string& database) {
 
 bool gpkgTableExists(const std::string& database, std::string_view table) {
   try {
-    return gpkgOpenDatabase(database, SQLITE_DATABASE::Access::read)
-        ->connection()
-        .tableExists(table);
+    const auto file = gpkgDatabase(database);
+    file->beginReading();
+    return file->connection().tableExists(table);
   } catch (const SqliteError&) {
     return false;
   }

@@ -8,7 +8,7 @@
 
 #include "common/gis/layer.h"
 #include "common/gis/record.h"
-#include "common/gpkg/database.h"
+#include "common/gpkg/table.h"
 
 namespace vortan {
 

@@ -61,7 +61,7 @@ void FEATURE_WRITER::createTable(const GisHeader& header) {
   buffers_.resize(fields_.size());
   run("ERROR 0636- Deleting Table ", [&] {
     gpkgRemoveTable(connection, table_->name);
-    table_->database->checkInputs();
+    gpkgCheckInputs(*table_->database);
   });
   run("ERROR 0636 - Creating Table ", [&] {
     declaration_ = sqliteCreateTable(table_->name, columns());
@@ -154,7 +154,7 @@ bool FEATURE_WRITER::finish() {
 }
 
 void FEATURE_WRITER::commit() {
-  run("ERROR 0636 - committing to geopackage: ", [&] { gpkgCommit(*table_); });
+  run("ERROR 0636 - committing to geopackage: ", [&] { table_->database->commit(); });
 }
 
 void FEATURE_WRITER::close() {

@@ -8,9 +8,9 @@
 #include <vector>
 
 #include "common/gis/layer.h"
-#include "common/gpkg/database.h"
 #include "common/gpkg/geometry.h"
 #include "common/gpkg/rtree.h"
+#include "common/gpkg/table.h"
 #include "common/sqlite/create_table.h"
 
 namespace vortan {

@@ -136,7 +136,7 @@ LayerReference gpkgTableSource(int gisID, std::size_t number) {
   if (const GeoPackageOutput* output = outputOf(gisID)) table = output->table(number);
   const auto* input = dynamic_cast<const GeoPackageInput*>(gisInput(gisID));
   if (input && number == 1) table = &input->table();
-  return table ? LayerReference{table->database->fileName(), table->name, {}} : LayerReference{};
+  return table ? table->reference() : LayerReference{};
 }
 
 void gisCommitTransaction(int gisID) {

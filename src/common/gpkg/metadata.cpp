@@ -121,6 +121,10 @@ bool gpkgParseSrsText(std::string_view text, GPKG_SRS& srs) {
 }
 
 void gpkgCreateMetadataTables(const SQLITE_DATABASE& database) {
+  if (!gpkgIsMarked(database)) {
+    database.execute(joined("PRAGMA application_id = ", std::to_string(gpkgApplicationId)));
+    database.execute("PRAGMA user_version = 10200");
+  }
   for (const std::string_view table : tables) database.execute(table);
 }
 

@@ -6,8 +6,8 @@
 #include <string_view>
 
 #include "common/gis/layer.h"
-#include "common/gpkg/database.h"
 #include "common/gpkg/geometry.h"
+#include "common/gpkg/table.h"
 
 namespace vortan {
 
@@ -25,7 +25,8 @@ struct GPKG_SRS {
 // "name|id|organization|id there|definition". False after a message.
 bool gpkgParseSrsText(std::string_view text, GPKG_SRS& srs);
 
-// Creates what is missing of the tables and of the rows that every GeoPackage has.
+// Creates what is missing of the header, the tables and the rows that every GeoPackage has. Files
+// of other versions keep theirs.
 void gpkgCreateMetadataTables(const SQLITE_DATABASE& database);
 void gpkgWriteDefaultSrs(const SQLITE_DATABASE& database);
 

@@ -2,8 +2,8 @@
 // through which every program that edits the table later keeps it true.
 #pragma once
 
-#include "common/gpkg/database.h"
 #include "common/gpkg/rtree.h"
+#include "common/gpkg/table.h"
 
 namespace vortan {
 

@@ -3,6 +3,7 @@
 #include <sqlite3.h>
 
 #include <filesystem>
+#include <system_error>
 #include <utility>
 
 #include "common/text/text.h"
@@ -11,11 +12,16 @@
 namespace vortan {
 namespace {
 
-constexpr int patience = 5000;  // milliseconds: most programs hold a file for a moment only
+// Milliseconds: most programs hold a file for a moment only.
+constexpr int patience = 5000, shortPatience = 1000;
 
 [[noreturn]] void fail(sqlite3* connection, std::string_view sql = {}) {
   const int code = sqlite3_errcode(connection) & 0xff;
-  throw SqliteError{code == SQLITE_BUSY || code == SQLITE_LOCKED, sqlite3_errmsg(connection),
+  std::string text = sqlite3_errmsg(connection);
+  const int systemCode = sqlite3_system_errno(connection);
+  if (code == SQLITE_CANTOPEN && systemCode != 0)
+    text += ": " + std::generic_category().message(systemCode);
+  throw SqliteError{code == SQLITE_BUSY || code == SQLITE_LOCKED, std::move(text),
                     std::string(sql)};
 }
 
@@ -243,31 +249,76 @@ void SQLITE_DATABASE::openForUpdate(const std::string& fileName) {
   open(fileName, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE);
   if (sqlite3_db_readonly(connection(), "main"))
     throw SqliteError{false, "attempt to write a readonly database", {}};
-  // A new file needs no more protection against a power cut than any other output.
-  if (queryInteger("PRAGMA page_count") == 0) execute("PRAGMA synchronous = OFF");
+}
+
+// Between a log and none only the file's first bytes change. They are written without a journal: a
+// run that is killed just then would leave one, and with it a file that only a writer can read.
+void SQLITE_DATABASE::letOthersRead() const {
+  bool hasLog = strEqualNoCase(queryText("PRAGMA journal_mode"), "wal");
+  if (!hasLog) {
+    sqlite3_busy_timeout(connection(), shortPatience);
+    execute("PRAGMA journal_mode = MEMORY");
+    try {
+      hasLog = strEqualNoCase(queryText("PRAGMA journal_mode = WAL"), "wal");
+    } catch (const SqliteError&) {
+    }
+    if (!hasLog) execute("PRAGMA journal_mode = DELETE");
+    sqlite3_busy_timeout(connection(), patience);
+  }
+  execute(hasLog ? "PRAGMA cache_spill = ON" : "PRAGMA cache_spill = OFF");
+}
+
+void SQLITE_DATABASE::removeLog() const {
+  sqlite3_busy_timeout(connection(), 0);
+  try {
+    execute("PRAGMA journal_mode = MEMORY");
+    execute("PRAGMA journal_mode = DELETE");
+  } catch (const SqliteError& error) {
+    if (!error.isBusy) throw;
+  }
+  sqlite3_busy_timeout(connection(), patience);
+}
+
+void SQLITE_DATABASE::beginAlone() const {
+  execute("PRAGMA journal_mode = MEMORY");
+  execute("PRAGMA synchronous = OFF");
+  begin();
+  execute("PRAGMA locking_mode = EXCLUSIVE");
+}
+
+void SQLITE_DATABASE::unlock() const {
+  execute("PRAGMA locking_mode = NORMAL");
+  execute("PRAGMA schema_version");  // the lock goes with the next access
+}
+
+bool SQLITE_DATABASE::wasMoved() const {
+  int isGone = 0;
+  sqlite3_file_control(connection(), "main", SQLITE_FCNTL_HAS_MOVED, &isGone);
+  return isGone != 0;
 }
 
 bool SQLITE_DATABASE::inTransaction() const { return !sqlite3_get_autocommit(connection()); }
 
 void SQLITE_DATABASE::begin() const {
-  if (inTransaction()) return;
-  execute("BEGIN IMMEDIATE");
-  // A page that the cache has no room for is written early, unless another program reads the file.
-  // Waiting for it at every such page would take hours.
-  sqlite3_busy_timeout(connection(), 0);
+  if (!inTransaction()) execute("BEGIN IMMEDIATE");
 }
 
 void SQLITE_DATABASE::commit() const {
   if (!inTransaction()) return;
-  int isGone = 0;
-  sqlite3_file_control(connection(), "main", SQLITE_FCNTL_HAS_MOVED, &isGone);
-  if (isGone) throw SqliteError{false, "the file was removed or replaced while it was written", {}};
-  sqlite3_busy_timeout(connection(), patience);
+  if (wasMoved())
+    throw SqliteError{false, "the file was removed or replaced while it was written", {}};
+  // What waits in a log is copied into the file afterwards: too late to find that it has no room.
+  const std::filesystem::path file = sqlite3_db_filename(connection(), "main");
+  const auto size = static_cast<std::uintmax_t>(queryInteger("PRAGMA page_count") *
+                                                queryInteger("PRAGMA page_size"));
+  std::error_code ignored;
+  if (size >
+      std::filesystem::file_size(file, ignored) + std::filesystem::space(file, ignored).available)
+    throw SqliteError{false, "the disk has no room for the file", {}};
   execute("COMMIT");
 }
 
 void SQLITE_DATABASE::rollBack() const {
-  sqlite3_busy_timeout(connection(), patience);
   if (inTransaction()) execute("ROLLBACK");
   // After a full disk the library itself has ended the transaction, but restores the file only when
   // it is read again.

@@ -132,6 +132,20 @@ class SQLITE_DATABASE {
   // lock on the file even if nothing changes.
   void setPragma(std::string_view text) const;
 
+  // Before an existing file is written to: others go on reading it as it was, and it stays whole
+  // when the run is cut off. New pages wait in a log beside it; where it can't have one (others are
+  // in the middle of reading, a network drive), they wait in memory.
+  void letOthersRead() const;
+  // Afterwards, so that the file can be read without leave to write beside it. When a program has
+  // it open, that program sees to it.
+  void removeLog() const;
+  // For a new file that means nothing to others yet: it has no journal, and its lock outlasts the
+  // transaction, until unlock() or the end of the connection.
+  void beginAlone() const;
+  void unlock() const;
+  // Whether the file still has the name under which it was opened.
+  bool wasMoved() const;
+
   // A transaction that is open when the connection closes is given up.
   bool inTransaction() const;
   void begin() const;   // nothing happens inside a transaction,

@@ -12,6 +12,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <functional>
+#include <future>
 #include <memory>
 #include <random>
 
@@ -115,9 +116,23 @@ std::string complaints(const std::string& file) {
   return text;
 }
 
+// Everything in the file but the library's count of changes.
+std::string contentsOf(const TemporaryFolder& folder, const char* file) {
+  return folder.read(file).replace(24, 4, "").replace(88, 8, "");
+}
+
 test::ProgramResult convert(const TemporaryFolder& folder, const std::string& from,
                             const std::string& to) {
   return test::runIn(folder, "cellmorph", {"-b", "-conv-gis", "-out", to, from});
+}
+
+// More than the library's cache holds.
+void writePoints(int output) {
+  gisWriteHeader(output, {});
+  GIS_OBJECT_TYPE point;
+  point.kind = GisKind::point;
+  point.points = {{1, 2}};
+  for (int i = 0; i < 60'000; ++i) gisWriteObject(output, point, {});
 }
 
 const std::vector<Feature> regions = {
@@ -296,7 +311,7 @@ TEST(GeoPackageLayer, FailedRunsChangeNothing) {
   folder.write("in_R.shp", folder.read("in_R.shp").substr(0, 300));
   ASSERT_EQ(convert(folder, "in.gpkg", "out.gpkg").status, 0);
   createView(folder.path("out.gpkg"), "large", "SELECT * FROM out_R WHERE Depth > 0");
-  const std::string before = folder.read("out.gpkg");
+  const std::string before = contentsOf(folder, "out.gpkg");
   const std::vector<std::string> names = folder.names();
 
   EXPECT_NE(convert(folder, "in_R.shp", "out.gpkg").status, 0);
@@ -308,7 +323,7 @@ TEST(GeoPackageLayer, FailedRunsChangeNothing) {
   EXPECT_NE(view.status, 0);
   EXPECT_TRUE(view.printed("large is being read and shows its features"));
   EXPECT_EQ(folder.names(), names);
-  EXPECT_TRUE(folder.read("out.gpkg") == before);
+  EXPECT_TRUE(contentsOf(folder, "out.gpkg") == before);
 }
 
 TEST(GeoPackageLayer, GoesOnAfterItsIndexWasWritten) {
@@ -374,36 +389,43 @@ TEST(GeoPackageLayer, FullDiskChangesNothing) {
   const TemporaryFolder folder;
   createLayer(folder.path("in.gpkg"), "in", wkbUnknown, regions);
   ASSERT_EQ(convert(folder, "in.gpkg", "out.gpkg").status, 0);
-  const std::string before = folder.read("out.gpkg");
+  const std::string before = contentsOf(folder, "out.gpkg");
   for (const char* file : {"out.gpkg", "new.gpkg"}) {
     const auto result = test::session(folder, [&] {
       std::signal(SIGXFSZ, SIG_IGN);
       const rlimit limit{3'000'000, 3'000'000};
       setrlimit(RLIMIT_FSIZE, &limit);
       int output = gisOpenLayer(std::string(file) + " >> out", GisMode::output, "P");
-      gisWriteHeader(output, {});
-      GIS_OBJECT_TYPE point;
-      point.kind = GisKind::point;
-      point.points = {{1, 2}};
-      for (int i = 0; i < 60'000; ++i) gisWriteObject(output, point, {});
+      writePoints(output);
       gisCloseLayer(output);
     });
     EXPECT_EQ(result.status, 1);
     EXPECT_TRUE(result.printed("ERROR 0636 - "));
   }
-  EXPECT_TRUE(folder.read("out.gpkg") == before);
+  EXPECT_TRUE(contentsOf(folder, "out.gpkg") == before);
   EXPECT_EQ(folder.names(), (std::vector<std::string>{"in.gpkg", "out.gpkg"}));
 }
 
-TEST(GeoPackageLayer, LeavesNothingNewWhenInterrupted) {
+TEST(GeoPackageLayer, InterruptedRunsChangeNothing) {
   const TemporaryFolder folder;
-  const auto result = test::session(folder, [] {
-    int output = gisOpenLayer("new.gpkg >> out", GisMode::output, "P");
-    gisWriteHeader(output, {});
+  const std::string file = folder.path("in.gpkg");
+  createLayer(file, "in", wkbUnknown, regions);
+  const std::string before = featuresOf(file, "in");
+  for (const int signal : {SIGINT, SIGKILL}) {
+    const auto killed = test::session(folder, [&] {
+      writePoints(gisOpenLayer("in.gpkg >> out", GisMode::output, "P"));
+      if (featuresOf(file, "in") == before) std::raise(signal);
+    });
+    EXPECT_EQ(killed.status, 128 + signal);
+    EXPECT_EQ(featuresOf(file, "in"), before);
+    EXPECT_EQ(complaints(file), "");
+  }
+  const auto killed = test::session(folder, [] {
+    writePoints(gisOpenLayer("new.gpkg >> out", GisMode::output, "P"));
     std::raise(SIGINT);
   });
-  EXPECT_EQ(result.status, 128 + SIGINT);
-  EXPECT_EQ(folder.names(), std::vector<std::string>{});
+  EXPECT_EQ(killed.status, 128 + SIGINT);
+  EXPECT_EQ(folder.names(), std::vector<std::string>{"in.gpkg"});
 }
 
 TEST(GeoPackageLayer, OthersMayHoldOrRemoveTheFile) {
@@ -411,15 +433,11 @@ TEST(GeoPackageLayer, OthersMayHoldOrRemoveTheFile) {
   createLayer(folder.path("in.gpkg"), "in", wkbUnknown, regions);
   const auto write = [](const std::function<void()>& whileOpen) {
     int output = gisOpenLayer("in.gpkg >> out", GisMode::output, "P");
-    gisWriteHeader(output, {});
-    GIS_OBJECT_TYPE point;
-    point.kind = GisKind::point;
-    point.points = {{1, 2}};
-    for (int i = 0; i < 60'000; ++i) gisWriteObject(output, point, {});
+    writePoints(output);
     whileOpen();
     gisCloseLayer(output);
   };
-  // Only the end of the writing waits for a reader.
+  // Only the end of the writing waits for somebody who was reading before it began.
   const auto held = test::session(folder, [&] {
     const SQLITE_DATABASE reader("in.gpkg", SQLITE_DATABASE::Access::read);
     SQLITE_STATEMENT rows(reader, "SELECT * FROM \"in\"");
@@ -434,6 +452,53 @@ TEST(GeoPackageLayer, OthersMayHoldOrRemoveTheFile) {
       test::session(folder, [&] { write([] { std::filesystem::remove("in.gpkg"); }); });
   EXPECT_EQ(removed.status, 1);
   EXPECT_TRUE(removed.printed("the file was removed or replaced while it was written"));
+}
+
+TEST(GeoPackageLayer, SeveralRunsMayMakeTheSameFile) {
+  const TemporaryFolder folder;
+  createLayer(folder.path("in.gpkg"), "in", wkbUnknown, regions);
+  std::vector<std::future<test::ProgramResult>> runs;
+  for (const char* layer : {"new.gpkg >> a", "new.gpkg >> b", "new.gpkg >> c", "new.gpkg >> d"})
+    runs.push_back(std::async(std::launch::async,
+                              [&folder, layer] { return convert(folder, "in.gpkg", layer); }));
+  for (auto& run : runs) EXPECT_EQ(run.get().status, 0);
+  for (const char* layer : {"a_R", "b_R", "c_R", "d_R"})
+    EXPECT_EQ(featuresOf(folder.path("new.gpkg"), layer), featuresOf(folder.path("in.gpkg"), "in"));
+  EXPECT_EQ(complaints(folder.path("new.gpkg")), "");
+
+  const auto late = test::session(folder, [&] {
+    int output = gisOpenLayer("late.gpkg", GisMode::output, "P");
+    writePoints(output);
+    std::filesystem::copy("in.gpkg", "late.gpkg");
+    gisCloseLayer(output);
+  });
+  EXPECT_EQ(late.status, 0);
+  EXPECT_EQ(folder.read("late.gpkg"), folder.read("in.gpkg"));
+  EXPECT_EQ(complaints(folder.path("late_2.gpkg")), "");
+}
+
+TEST(GeoPackageLayer, CanBeReadWhileItsFileIsMade) {
+  const TemporaryFolder folder;
+  const auto result = test::session(folder, [&] {
+    int first = gisOpenLayer("new.gpkg >> a", GisMode::output, "P");
+    int second = gisOpenLayer("new.gpkg >> A", GisMode::output, "P");
+    writePoints(first);
+    writePoints(second);
+    gisFlushLayer(first);
+    int input = gisOpenLayer("new.gpkg >> a_P", GisMode::input);
+    gisReadHeader(input);
+    GIS_OBJECT_TYPE object;
+    GisRecord record;
+    int count = gisNextObject(input, object, record);
+    gisCloseLayer(first);
+    gisCloseLayer(second);
+    while (gisNextObject(input, object, record)) ++count;
+    gisCloseLayer(input);
+    std::exit(count == 60'000 ? 7 : 1);
+  });
+  EXPECT_EQ(result.status, 7) << result.output;
+  EXPECT_TRUE(result.printed("Writing \"new.gpkg >> A_P_2\" in its place."));
+  EXPECT_EQ(complaints(folder.path("new.gpkg")), "");
 }
 
 // The rows are worth more than the index, but a script must learn of it.

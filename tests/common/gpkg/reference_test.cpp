@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "common/gpkg/database.h"
+#include "common/sqlite/database.h"
 #include "support/program.h"
 
 namespace vortan {

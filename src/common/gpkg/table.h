@@ -1,0 +1,52 @@
+// Tables of GeoPackage files: found, or made ready, by their references.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "common/files/layer_reference.h"
+#include "common/gis/layer.h"
+#include "common/gpkg/database.h"
+
+namespace vortan {
+
+enum class GPKG_KIND { any, features, raster };
+
+// One table in use.
+struct GPKG_TABLE {
+  std::shared_ptr<GPKG_DATABASE_TYPE> database;
+  std::string name;  // of an input as the file spells it
+  GisMode mode;
+  bool isRaster = false;
+  bool isView = false;
+  std::string keyColumn = "fid";
+  std::string geometryColumn = "geom";  // of features
+  int srsId = -1;
+
+  GPKG_TABLE(std::shared_ptr<GPKG_DATABASE_TYPE> file, std::string tableName, GisMode access);
+  ~GPKG_TABLE();  // without gpkgCloseTable(), an output is given up
+  GPKG_TABLE(const GPKG_TABLE&) = delete;
+  GPKG_TABLE& operator=(const GPKG_TABLE&) = delete;
+
+  const SQLITE_DATABASE& connection() const { return database->connection(); }
+  LayerReference reference() const { return {database->fileName(), name, {}}; }
+  std::string title() const;  // "file | table", for messages
+};
+
+// Opens a table by its reference. An output gets its name with the suffix; the table itself is the
+// caller's to create. Null after a message.
+std::unique_ptr<GPKG_TABLE> gpkgOpenTable(std::string_view reference, std::string_view suffix,
+                                          GisMode mode, GPKG_KIND kind);
+
+// A table is closed when it is complete. The last output to be closed keeps what was written to the
+// file, with all its tables, unless the run is being given up. Throws SqliteError.
+void gpkgCloseTable(GPKG_TABLE& table);
+
+// After an output was removed: throws SqliteError when an input is a view of it.
+void gpkgCheckInputs(const GPKG_DATABASE_TYPE& database);
+
+// Shows the statement that failed and writes the message, which ends with the library's reason.
+void gpkgReport(std::string_view text, const SqliteError& error, std::string_view line2 = {});
+
+}  // namespace vortan
