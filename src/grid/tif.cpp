@@ -160,21 +160,20 @@ class TifReader : public GridReader {
     GridHeader header;
     header.rows = tags.value(tagImageLength, 0);
     header.columns = tags.value(tagImageWidth, 0);
-    header.projection.geoKeys = readKeys(tags);
     header.noData = readNoData(tags);
-    const std::vector<std::uint16_t>& keys = header.projection.geoKeys.directory;
-    const int rasterType = keyValue(keys, rasterTypeKey);
-    if (rasterType == userDefined)
-      throw GridError("ERROR 0634 - VORTAN does not support user defined raster type in a GeoTIFF");
-    if (rasterType == 0)
-      warn("WARNING 0634 - GeoTIFF raster type is unknown - assuming \"Pixel is Area\"");
-    if (rasterType == pixelIsPoint) {
+    GridProjection::GeoKeys keys = readKeys(tags);
+    if (readRasterType(keys) == pixelIsPoint) {
       place.x -= place.dx / 2;
       place.y -= place.dy / 2;
     }
     geotiffCheckSupported(tags);
-    if (keyValue(keys, modelTypeKey) == geographic)
+    if (keyValue(keys.directory, modelTypeKey) == geographic)
       throw GridError("ERROR 0635 - GeoTIFF is using a geographic coordinate reference system");
+    const TIF_DIR_TYPE* texts = tags.find(tagGeoAsciiParams);
+    if (texts && texts->type != tiffAscii)
+      warn("ERROR 0635 - GeoTIFF ASCII Parameter GeoKey is not type ascii");
+    else
+      header.projection.geoKeys = std::move(keys);
 
     isMirrored_ = place.dx < 0;
     isFromSouth_ = place.dy > 0;
@@ -200,6 +199,16 @@ class TifReader : public GridReader {
   }
 
  private:
+  int readRasterType(const GridProjection::GeoKeys& keys) {
+    const int type = keyValue(keys.directory, rasterTypeKey);
+    if (type == userDefined)
+      throw GridError("ERROR 0634 - VORTAN does not support user defined raster type in a GeoTIFF");
+    if (keys.directory.empty()) warn("WARNING 0635 - GeoTIFF geokey directory not found");
+    if (type == 0)
+      warn("WARNING 0634 - GeoTIFF raster type is unknown - assuming \"Pixel is Area\"");
+    return type;
+  }
+
   double readNoData(const TIF_HEADER_TYPE& tags) {
     const TIF_DIR_TYPE* tag = tags.find(tagGdalNoData);
     double noData = 0;

@@ -4,7 +4,6 @@
 #include <atomic>
 #include <bit>
 #include <cstring>
-#include <functional>
 #include <limits>
 #include <string>
 
@@ -16,10 +15,21 @@ namespace {
 constexpr int differences = 2;  // the predictor
 constexpr std::int64_t cellSize = sizeof(float);
 
-// Strips can be small, so threads take several at a time.
-std::int64_t stripsPerStep(std::int64_t strips) {
-  return std::clamp<std::int64_t>(strips / (4 * threadCount()), 1, 32);
-}
+// Strips can be small, so threads take several of them at a time.
+class Steps {
+ public:
+  Steps(std::int64_t firstStrip, std::int64_t endStrip)
+      : first_(firstStrip),
+        end_(endStrip),
+        size_(std::clamp<std::int64_t>((endStrip - firstStrip) / (4 * threadCount()), 1, 32)) {}
+
+  std::int64_t count() const { return (end_ - first_ + size_ - 1) / size_; }
+  std::int64_t begin(std::int64_t step) const { return first_ + step * size_; }
+  std::int64_t end(std::int64_t step) const { return std::min(begin(step + 1), end_); }
+
+ private:
+  std::int64_t first_, end_, size_;
+};
 
 std::string_view asText(std::span<const std::byte> bytes) {
   return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
@@ -136,12 +146,12 @@ void TiffBand::readRows(std::int64_t first, std::span<float> cells) {
   const bool endsWithin = end % rowsPerStrip_ != 0 && end != rows_;
   std::int64_t firstStrip = first / rowsPerStrip_;
   if (firstStrip == begunStrip_) copy(firstStrip++, begun_);
-  const std::int64_t step = stripsPerStep(endStrip - firstStrip);
-  std::atomic<std::int64_t> next = firstStrip;
-  inThreads(std::min<std::int64_t>((endStrip - firstStrip + step - 1) / step, threadCount()), [&] {
+  const Steps steps(firstStrip, endStrip);
+  std::atomic<std::int64_t> next = 0;
+  inThreads(std::min<std::int64_t>(steps.count(), threadCount()), [&] {
     Unpacker unpacker(*this);
-    for (std::int64_t from = next.fetch_add(step); from < endStrip; from = next.fetch_add(step)) {
-      for (std::int64_t strip = from; strip < std::min(from + step, endStrip); ++strip) {
+    for (std::int64_t step = next++; step < steps.count(); step = next++) {
+      for (std::int64_t strip = steps.begin(step); strip < steps.end(step); ++strip) {
         std::vector<std::uint32_t>& values = unpacker.unpack(strip);
         copy(strip, values);
         if (!endsWithin || strip != endStrip - 1) continue;
@@ -233,35 +243,31 @@ void tifWriteData_real4(FileUnit& file, TIF_HEADER_TYPE header, std::span<const 
                         int level) {
   std::vector<std::int64_t>& offsets = integersOf(header, tagStripOffsets);
   std::vector<std::int64_t>& sizes = integersOf(header, tagStripByteCounts);
-  const std::int64_t strips = std::ssize(offsets);
-  const std::int64_t step = stripsPerStep(strips);
-  const std::int64_t steps = (strips + step - 1) / step;
   file.write(std::string(tifWriteHeader(header).size(), '\0'));
 
   struct Work {
     Packer packer;
     std::string packed = {};
   };
-  const auto pack = [&](Work& work, std::int64_t number) {
+  const Steps steps(0, std::ssize(offsets));
+  const auto pack = [&](Work& work, std::int64_t step) {
     work.packed.clear();
-    for (std::int64_t strip = number * step; strip < std::min((number + 1) * step, strips);
-         ++strip) {
+    for (std::int64_t strip = steps.begin(step); strip < steps.end(step); ++strip) {
       const std::span<const std::byte> bytes = work.packer.pack(strip);
       sizes[static_cast<std::size_t>(strip)] = std::ssize(bytes);
       work.packed += asText(bytes);
     }
   };
-  const auto write = [&](const Work& work, std::int64_t number) {
+  const auto write = [&](const Work& work, std::int64_t step) {
     std::int64_t offset = file.position();
-    for (std::int64_t strip = number * step; strip < std::min((number + 1) * step, strips);
-         ++strip) {
+    for (std::int64_t strip = steps.begin(step); strip < steps.end(step); ++strip) {
       offsets[static_cast<std::size_t>(strip)] = offset;
       offset += sizes[static_cast<std::size_t>(strip)];
     }
     file.write(work.packed);
   };
-  inOrder(
-      steps, [&] { return Work{Packer(header, cells, level)}; }, pack, write);
+  const auto newWork = [&] { return Work{Packer(header, cells, level)}; };
+  inOrder(steps.count(), newWork, pack, write);
   file.patch(0, asText(tifWriteHeader(header)));
 }
 
