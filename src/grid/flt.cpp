@@ -1,9 +1,9 @@
 // Binary float grids: the values in the .flt file, northern row first, four bytes each; a text
 // header in the .hdr file beside it.
+#include "common/files/binary_values.h"
 #include "common/files/output_file.h"
 #include "common/files/paths.h"
 #include "common/files/registry.h"
-#include "common/text/bytes.h"
 #include "common/text/text.h"
 #include "grid/esri_header.h"
 #include "grid/formats.h"
@@ -38,10 +38,7 @@ class FltReader : public GridReader {
     const auto columns = static_cast<std::size_t>(header_.columns);
     for (std::size_t end = cells.size(); end > 0; end -= columns) {
       const std::span<float> row = cells.subspan(end - columns, columns);
-      if (data_.read(row.data(), row.size_bytes()) != row.size_bytes()) failForUnreadableValues();
-      if (order_ != machineByteOrder) {
-        for (float& value : row) value = reversedBytes(value);
-      }
+      if (!readValues(data_, row, order_)) failForUnreadableValues();
       clearNoData(row, header_.noData);
     }
   }
@@ -65,10 +62,8 @@ class FltWriter : public GridWriter {
              const GRID_PARAMS_TYPE&) override {
     fileUnit(headerUnit_).write(esriHeader(header) + "byteorder LSBFIRST\n");
     const auto columns = static_cast<std::size_t>(header.columns);
-    for (std::size_t end = cells.size(); end > 0; end -= columns) {
-      const auto bytes = std::as_bytes(cells.subspan(end - columns, columns));
-      fileUnit(dataUnit_).write({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
-    }
+    for (std::size_t end = cells.size(); end > 0; end -= columns)
+      writeValues(fileUnit(dataUnit_), cells.subspan(end - columns, columns));
   }
 
   std::string fileName() const override { return fileUnit(dataUnit_).name(); }

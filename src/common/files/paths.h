@@ -25,7 +25,7 @@ std::string pathBeforeLastUnderscore(std::string_view path);
 
 // Building and normalising.
 bool pathIsAbsolute(std::string_view path);
-bool pathIsOnWindows(std::string_view path);  // "C:\\results\\a.asc", "\\\\server\\share\\a.asc"
+bool pathIsOnWindows(std::string_view path);  // with a drive letter ("C:") or a server
 std::string pathResolve(std::string_view base, std::string_view name);
 std::string pathWithSeparator(std::string_view path);
 std::string pathStripTrailingSeparator(std::string_view path);
