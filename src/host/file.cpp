@@ -123,6 +123,11 @@ bool File::writeAt(std::int64_t position, const void* bytes, std::size_t count) 
 
 bool File::moveTo(std::int64_t position) { return lseek(descriptor_, position, SEEK_SET) >= 0; }
 
+bool File::endAt(std::int64_t position) {
+  // What is no regular file ends behind the last byte anyway.
+  return ftruncate(descriptor_, position) == 0 || errno == EINVAL;
+}
+
 std::int64_t File::size() const {
   struct stat status;
   return fstat(descriptor_, &status) == 0 && S_ISREG(status.st_mode) ? status.st_size : 0;

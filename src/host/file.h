@@ -31,6 +31,7 @@ class File {
   bool write(const void* bytes, std::size_t count);
   bool writeAt(std::int64_t position, const void* bytes, std::size_t count);
   bool moveTo(std::int64_t position);
+  bool endAt(std::int64_t position);  // drops what lies behind it
   std::int64_t size() const;  // 0 for what is no regular file
   bool lockAlone();           // false while another program holds a lock on the file
 

@@ -11,7 +11,7 @@
 #include "common/files/registry.h"
 #include "common/files/run.h"
 #include "common/messages/messages.h"
-#include "common/text/conversion.h"
+#include "common/text/encodings.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"

@@ -1,5 +1,7 @@
 #include "common/control/math.h"
 
+#include <cmath>
+
 #include "common/files/run.h"
 #include "common/messages/messages.h"
 #include "common/text/numbers.h"
@@ -16,6 +18,15 @@ std::size_t findOpening(std::string_view line, std::size_t from) {
     if (strEqualNoCase(line.substr(at, opening.size()), opening)) return at;
   }
   return line.npos;
+}
+
+// Ten decimals, as control files have always had them, unless they lose digits: 1/3600000.
+std::string numberText(double value) {
+  const std::string text = strFromDouble(value);
+  double shown = 0;
+  const bool isExact =
+      strReadDouble(text, shown) && std::abs(shown - value) <= 1e-9 * std::abs(value);
+  return isExact ? text : shortestText(value);
 }
 
 }  // namespace
@@ -72,11 +83,16 @@ RESULT_T mathExpandLine(std::string_view line, std::string& expanded, LOGGERTYPE
     const std::string expression(line.substr(start, term.end - start));
     double value = 0.0;
     std::string reason;
-    if (!EvaluateMathExpression(expression, value, reason)) {
+    bool isNumber = EvaluateMathExpression(expression, value, reason);
+    if (isNumber && !std::isfinite(value)) {
+      reason = "the result is no number";
+      isNumber = false;
+    }
+    if (!isNumber) {
       failRun(joined("ERROR 0802 - EXPRTK library error (", reason,
                      ") parsing expression:", expression));
     }
-    const std::string number = strFromDouble(value);
+    const std::string number = numberText(value);
     logger.flushLine("    Expression: " + expression);
     logger.flushLine("       becomes: " + number);
     text.append(line.substr(done, term.start - done)).append(number);

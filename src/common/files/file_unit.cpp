@@ -37,10 +37,18 @@ struct FileUnit::State {
     if (error.empty()) error = systemReason();
   }
 
+  // Writes bytes behind those before. A sequential file then ends with them.
+  void put(std::string_view bytes) {
+    if (bytes.empty()) return;
+    offset += static_cast<std::int64_t>(bytes.size());
+    const bool isWritten = error.empty() && file.write(bytes.data(), bytes.size()) &&
+                           (access != Access::sequential || file.endAt(offset));
+    if (!isWritten) fail();
+  }
+
   void flush() {
     if (!writing) return;
-    if (error.empty() && !file.write(buffer.get(), end)) fail();
-    offset += static_cast<std::int64_t>(end);
+    put({buffer.get(), end});
     next = end = lineStart = 0;
   }
 
@@ -114,7 +122,7 @@ bool FileUnit::open(std::string_view name, Access access) {
     path = s.output.writeName();
   }
   constexpr File::Mode modes[] = {File::Mode::read, File::Mode::replace, File::Mode::append,
-                                  File::Mode::update};
+                                  File::Mode::update, File::Mode::update};
   if (!s.file.open(path, modes[static_cast<int>(access)])) {
     s.fail();
     s.output = OutputFile();
@@ -246,8 +254,7 @@ void FileUnit::write(std::string_view bytes) {
   if (bytes.size() > s.capacity - s.end) {
     s.flush();
     if (bytes.size() >= s.capacity) {
-      if (s.error.empty() && !s.file.write(bytes.data(), bytes.size())) s.fail();
-      s.offset += static_cast<std::int64_t>(bytes.size());
+      s.put(bytes);
       return;
     }
   }

@@ -14,7 +14,8 @@ namespace vortan {
 
 class FileUnit {
  public:
-  enum class Access { read, replace, append, update };
+  // `sequential` reads and writes an existing file, which ends behind what was written last.
+  enum class Access { read, replace, append, update, sequential };
 
   FileUnit();
   FileUnit(FileUnit&&) noexcept;

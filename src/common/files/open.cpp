@@ -8,7 +8,7 @@
 #include "common/files/registry.h"
 #include "common/files/run.h"
 #include "common/messages/messages.h"
-#include "common/text/conversion.h"
+#include "common/text/encodings.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -25,13 +25,13 @@ struct Mode {
   bool mustExist = false;
 };
 constexpr Mode modes[] = {
-    {"I ", Access::read},    {"UI", Access::read},    {"BI", Access::read},
-    {"BE", Access::read},    {"DI", Access::read},    {"DE", Access::read},
-    {"SI", Access::read},    {"O ", Access::replace}, {"F ", Access::replace},
-    {"UO", Access::replace}, {"BO", Access::replace}, {"BN", Access::replace},
-    {"SO", Access::replace}, {"LL", Access::replace}, {"A ", Access::append},
-    {"AB", Access::append},  {"S ", Access::update},  {"SB", Access::update},
-    {"SE", Access::update},  {"IO", Access::update},  {"DX", Access::update, true},
+    {"I ", Access::read},       {"UI", Access::read},       {"BI", Access::read},
+    {"BE", Access::read},       {"DI", Access::read},       {"DE", Access::read},
+    {"SI", Access::read},       {"O ", Access::replace},    {"F ", Access::replace},
+    {"UO", Access::replace},    {"BO", Access::replace},    {"BN", Access::replace},
+    {"SO", Access::replace},    {"LL", Access::replace},    {"A ", Access::append},
+    {"AB", Access::append},     {"S ", Access::sequential}, {"SB", Access::sequential},
+    {"SE", Access::sequential}, {"IO", Access::sequential}, {"DX", Access::update, true},
 };
 
 const Mode* findMode(std::string_view code) {
@@ -117,9 +117,18 @@ bool isWideText(std::string_view line) {
   return line.starts_with("\xFF\xFE") || line.starts_with("\xFE\xFF");
 }
 
+// The start of the first line, in whole characters.
+std::string firstText(FileUnit& file) {
+  std::string text(4096, '\0');
+  text.resize(file.read(text.data(), text.size()));
+  const std::size_t lineEnd = text.find('\n');
+  if (lineEnd == text.npos && text.size() == 4096)
+    while (strHasNonAscii({&text.back(), 1})) text.pop_back();
+  return text.substr(0, lineEnd);
+}
+
 void checkEncoding(FileUnit& file) {
-  std::string_view line;
-  if (!file.readLine(line)) return;
+  const std::string line = firstText(file);
   if (isWideText(line)) {
     msgWrite(1,
              "WARNING 0629 - File contains non ANSI characters.  Ensure that file is saved in ANSI "

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "common/gis/backend.h"
-#include "common/gis/code_page.h"
+#include "common/text/encodings.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 

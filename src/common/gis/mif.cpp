@@ -7,9 +7,9 @@
 
 #include "common/files/run.h"
 #include "common/gis/backend.h"
-#include "common/gis/code_page.h"
 #include "common/gis/projection.h"
 #include "common/gis/record.h"
+#include "common/text/encodings.h"
 #include "common/text/free_format.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"

@@ -6,11 +6,11 @@
 #include "common/files/registry.h"
 #include "common/files/run.h"
 #include "common/gis/backend.h"
-#include "common/gis/code_page.h"
 #include "common/gis/mi.h"
 #include "common/gis/mif.h"
 #include "common/gis/record.h"
 #include "common/messages/messages.h"
+#include "common/text/encodings.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 

@@ -1,7 +1,6 @@
 #include "common/gis/record.h"
 
-#include "common/gis/code_page.h"
-#include "common/text/conversion.h"
+#include "common/text/encodings.h"
 #include "common/text/free_format.h"
 #include "common/text/text.h"
 

@@ -1,6 +1,6 @@
 #include "common/gpkg/catalogue.h"
 
-#include "common/text/conversion.h"
+#include "common/text/clock.h"
 #include "common/text/text.h"
 
 namespace vortan {

@@ -9,7 +9,7 @@
 #include "common/gpkg/metadata.h"
 #include "common/gpkg/reference.h"
 #include "common/messages/messages.h"
-#include "common/text/conversion.h"
+#include "common/text/encodings.h"
 #include "common/text/text.h"
 #include "host/console.h"
 

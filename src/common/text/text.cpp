@@ -95,7 +95,7 @@ bool strAfterKeyword(std::string_view text, std::string_view key, std::string& r
   const std::size_t at = findNoCase(text, key);
   const bool found = at != std::string_view::npos;
   // Built first: the text may lie in `rest`.
-  std::string after(found ? strTrimRight(text.substr(at + strTrimRight(key).size())) : "");
+  std::string after(found ? text.substr(at + strTrimRight(key).size()) : "");
   rest = std::move(after);
   return found;
 }

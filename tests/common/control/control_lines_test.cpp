@@ -127,6 +127,7 @@ TEST(ControlLines, GiveTheirFields) {
   EXPECT_EQ(ctlGetField(line, "depth", 0), "1.5");
   EXPECT_EQ(ctlGetFieldRest(line, "DEPTH", 0), "1.5 ,rest");
   EXPECT_EQ(ctlGetField(line, "width", 0), "");
+  EXPECT_EQ(ctlGetField("a=1, bb=22, c=3     ", "bb", 0), "22");
   EXPECT_EQ(fatalText([] { ctlGetField("Depth 3", "depth", 0); }),
             "\nERROR 0203 - No \"=\" sign found after keyword \"depth\".\n");
 }
@@ -184,6 +185,8 @@ TEST(ControlLines, Calculate) {
   EXPECT_EQ(cleaned("Depth == $Math(2*3)"), "Depth == 6.");
   EXPECT_EQ(cleaned("A == $Math((1+2)*3) $5 B == $MATH(rho/8) m"), "A == 9. $5 B == 125. m");
   EXPECT_EQ(cleaned("$Math(pi)"), "3.141592654");
+  EXPECT_EQ(cleaned("$Math(1/3600000)"), "2.7777777777777776e-07");
+  EXPECT_TRUE(fatalText([] { cleaned("$Math(1/0)"); }).find("ERROR 0802") != std::string::npos);
   EXPECT_EQ(
       fatalText([] { cleaned("a $Math(1+(2)"); }),
       "\nERROR 0801 - Unable to parse mathematical expression (No matching closing paranthesis) "

@@ -130,7 +130,7 @@ TEST(Open, CreatesMissingFoldersOfOutputs) {
 TEST(Open, AppendsToAndUpdatesExistingFiles) {
   const TemporaryFolder folder;
   const std::pair<std::string_view, std::string_view> cases[] = {
-      {"O ", "new\n"}, {"A ", "older\nnew\n"}, {"DX", "new\nr\n"}};
+      {"O ", "new\n"}, {"A ", "older\nnew\n"}, {"S ", "new\n"}, {"DX", "new\nr\n"}};
   for (const auto& [mode, text] : cases) {
     folder.write("a.csv", "older\n");
     EXPECT_EQ(session(folder, writing("a.csv", mode)).status, 0);

@@ -1,4 +1,4 @@
-#include "common/text/conversion.h"
+#include "common/text/clock.h"
 
 #include <gtest/gtest.h>
 
@@ -8,7 +8,7 @@
 namespace vortan {
 namespace {
 
-TEST(Conversion, DatesAreTheMachinesStandardTime) {
+TEST(Clock, DatesAreTheMachinesStandardTime) {
   const char* zone = std::getenv("TZ");
   const std::string before = zone ? zone : "";
   const struct {
@@ -36,19 +36,7 @@ TEST(Conversion, DatesAreTheMachinesStandardTime) {
   tzset();
 }
 
-TEST(Conversion, Encodings) {
-  EXPECT_EQ(strLatin1ToUtf8("abc "), "abc");
-  EXPECT_EQ(strLatin1ToUtf8("\xa0"), "\xc2\xa0");
-  EXPECT_EQ(strLatin1ToUtf8("caf\xe9"), "caf\xc3\xa9");
-  EXPECT_EQ(strLatin1ToUtf8("caf\xc3\xa9"), "caf\xc3\xa9");
-
-  EXPECT_TRUE(isUtf8("a\xc3\xa9\xe2\x82\xac\xf0\x9f\x8c\x8a"));
-  for (const std::string_view text : {"\xc3", "\xc3(", "\xc0\xaf", "\xe0\x80\xaf", "\xed\xa0\x80",
-                                      "\xf4\x90\x80\x80", "\xf8\x88\x80\x80\x80", "\x80"})
-    EXPECT_FALSE(isUtf8(text)) << text;
-}
-
-TEST(Conversion, ClockTexts) {
+TEST(Clock, ClockTexts) {
   const struct {
     float hours;
     std::string_view form, expected;

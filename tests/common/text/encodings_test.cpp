@@ -1,10 +1,22 @@
-#include "common/gis/code_page.h"
+#include "common/text/encodings.h"
 
 #include <gtest/gtest.h>
 
 namespace vortan {
 
-TEST(WindowsLatin1, ShowsWhereItLacksACharacter) {
+TEST(Encodings, AreToldApart) {
+  EXPECT_EQ(strLatin1ToUtf8("abc "), "abc");
+  EXPECT_EQ(strLatin1ToUtf8("\xa0"), "\xc2\xa0");
+  EXPECT_EQ(strLatin1ToUtf8("caf\xe9"), "caf\xc3\xa9");
+  EXPECT_EQ(strLatin1ToUtf8("caf\xc3\xa9"), "caf\xc3\xa9");
+
+  EXPECT_TRUE(isUtf8("a\xc3\xa9\xe2\x82\xac\xf0\x9f\x8c\x8a"));
+  for (const std::string_view text : {"\xc3", "\xc3(", "\xc0\xaf", "\xe0\x80\xaf", "\xed\xa0\x80",
+                                      "\xf4\x90\x80\x80", "\xf8\x88\x80\x80\x80", "\x80"})
+    EXPECT_FALSE(isUtf8(text)) << text;
+}
+
+TEST(Encodings, ShowsWhereItLacksACharacter) {
   const struct {
     std::string utf8, stored, back;
   } cases[] = {{"caf\xc3\xa9", "caf\xe9", "caf\xc3\xa9"},

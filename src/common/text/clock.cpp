@@ -1,4 +1,4 @@
-#include "common/text/conversion.h"
+#include "common/text/clock.h"
 
 #include <cmath>
 #include <ctime>
@@ -7,29 +7,6 @@
 #include "common/text/text.h"
 
 namespace vortan {
-namespace {
-
-constexpr char32_t invalid = 0xffffffff;
-
-// The character that begins at `at`, which moves behind it; `invalid` for bytes that aren't UTF-8.
-char32_t nextCharacter(std::string_view text, std::size_t& at) {
-  const auto first = static_cast<unsigned char>(text[at++]);
-  if (first < 0x80) return first;
-  const int more = first >= 0xf0 ? 3 : first >= 0xe0 ? 2 : 1;
-  if (first < 0xc2 || first > 0xf4) return invalid;
-  char32_t character = first & (0x3fu >> more);
-  for (int i = 0; i < more; ++i, ++at) {
-    if (at == text.size() || (static_cast<unsigned char>(text[at]) & 0xc0) != 0x80) return invalid;
-    character = character << 6 | (static_cast<unsigned char>(text[at]) & 0x3f);
-  }
-  // Longer than needed, half of a UTF-16 pair, or behind the last character.
-  constexpr char32_t least[] = {0, 0x80, 0x800, 0x10000};
-  const bool surrogate = character >= 0xd800 && character < 0xe000;
-  return character < least[more] || surrogate || character > 0x10ffff ? invalid : character;
-}
-
-}  // namespace
-
 bool UTC2Seconds(std::string_view text, std::int64_t& seconds) {
   static constexpr struct {
     char before;
@@ -56,26 +33,6 @@ bool UTC2Seconds(std::string_view text, std::int64_t& seconds) {
   seconds = std::mktime(&time);
   return true;
 }
-
-bool isUtf8(std::string_view text) {
-  for (std::size_t at = 0; at < text.size();)
-    if (nextCharacter(text, at) == invalid) return false;
-  return true;
-}
-
-std::string strLatin1ToUtf8(std::string_view text) {
-  text = strTrimRight(text);
-  if (isUtf8(text)) return std::string(text);
-  std::string result;
-  for (const char c : text) {
-    const auto byte = static_cast<unsigned char>(c);
-    if (byte >= 0x80) result += static_cast<char>(0xc0 | byte >> 6);
-    result += static_cast<char>(byte >= 0x80 ? 0x80 | (byte & 0x3f) : byte);
-  }
-  return result;
-}
-
-std::string strUtf8ToLocal(std::string_view text) { return strLatin1ToUtf8(text); }
 
 std::string strFromHours(float hours, std::string_view form, char separator) {
   if (strTrimRight(form) == "DECIMAL") {

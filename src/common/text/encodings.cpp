@@ -1,11 +1,10 @@
-#include "common/gis/code_page.h"
+#include "common/text/encodings.h"
 
 #include <algorithm>
 #include <array>
 #include <cstdint>
 #include <optional>
 
-#include "common/text/conversion.h"
 #include "common/text/text.h"
 
 namespace vortan {
@@ -30,19 +29,26 @@ void appendUtf8(std::string& text, unsigned character) {
   byte(0x80 | (character & 0x3F));
 }
 
-// The character at `i` of valid UTF-8, which then stands behind it. Those of four bytes are none of
-// the code page's, so their value doesn't matter.
-unsigned nextCharacter(std::string_view text, std::size_t& i) {
-  const auto byte = [&] { return static_cast<unsigned char>(text[i++]); };
-  const unsigned first = byte();
+constexpr char32_t invalid = 0xffffffff;
+
+// The character that begins at `at`, which moves behind it; `invalid` for bytes that aren't UTF-8.
+char32_t nextCharacter(std::string_view text, std::size_t& at) {
+  const auto first = static_cast<unsigned char>(text[at++]);
   if (first < 0x80) return first;
-  const int more = first < 0xE0 ? 1 : first < 0xF0 ? 2 : 3;
-  unsigned character = first & (0x3Fu >> more);
-  for (int k = 0; k < more; ++k) character = character << 6 | (byte() & 0x3Fu);
-  return character;
+  const int more = first >= 0xf0 ? 3 : first >= 0xe0 ? 2 : 1;
+  if (first < 0xc2 || first > 0xf4) return invalid;
+  char32_t character = first & (0x3fu >> more);
+  for (int i = 0; i < more; ++i, ++at) {
+    if (at == text.size() || (static_cast<unsigned char>(text[at]) & 0xc0) != 0x80) return invalid;
+    character = character << 6 | (static_cast<unsigned char>(text[at]) & 0x3f);
+  }
+  // Longer than needed, half of a UTF-16 pair, or behind the last character.
+  constexpr char32_t least[] = {0, 0x80, 0x800, 0x10000};
+  const bool surrogate = character >= 0xd800 && character < 0xe000;
+  return character < least[more] || surrogate || character > 0x10ffff ? invalid : character;
 }
 
-std::optional<char> windowsByte(unsigned character) {
+std::optional<char> windowsByte(char32_t character) {
   if (character >= 0x80 && (character < 0xA0 || character > 0xFF)) {
     const auto found = std::ranges::find(special, character);
     if (found == special.end()) return std::nullopt;
@@ -52,6 +58,20 @@ std::optional<char> windowsByte(unsigned character) {
 }
 
 }  // namespace
+
+bool isUtf8(std::string_view text) {
+  for (std::size_t at = 0; at < text.size();)
+    if (nextCharacter(text, at) == invalid) return false;
+  return true;
+}
+
+std::string strLatin1ToUtf8(std::string_view text) {
+  std::string result(strTrimRight(text));
+  windowsLatin1ToUtf8(result);
+  return result;
+}
+
+std::string strUtf8ToLocal(std::string_view text) { return strLatin1ToUtf8(text); }
 
 void windowsLatin1ToUtf8(std::string& text) {
   if (!strHasNonAscii(text) || isUtf8(text)) return;
