@@ -1,4 +1,5 @@
-#include "tools/cellmorph/run.h"
+// cellmorph's main routine.
+#include "common/files/run.h"
 
 #include "common/files/registry.h"
 #include "common/text/numbers.h"

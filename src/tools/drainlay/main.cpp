@@ -1,4 +1,7 @@
 #include "common/files/run.h"
-#include "tools/drainlay/run.h"
+
+namespace vortan::drainlay {
+void run(const Arguments& arguments);
+}
 
 int main(int argc, char** argv) { return vortan::runProgram(argc, argv, vortan::drainlay::run); }

@@ -1,6 +1,6 @@
-#include "tools/drainlay/run.h"
-
+// drainlay's main routine.
 #include "common/files/run.h"
+
 #include "host/console.h"
 #include "tools/drainlay/usage.h"
 

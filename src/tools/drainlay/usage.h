@@ -5,6 +5,13 @@
 
 namespace vortan::drainlay {
 
-extern const std::string_view usageText;
+inline constexpr std::string_view usageText = R"usage(
+This development utility converts an EPA swmm file to GIS files.
+
+   Syntax is:
+      drainlay -mif SWMM.inp
+      drainlay -shp SWMM.inp
+
+)usage";
 
 }  // namespace vortan::drainlay

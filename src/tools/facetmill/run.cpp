@@ -1,6 +1,6 @@
-#include "tools/facetmill/run.h"
-
+// facetmill's main routine.
 #include "common/files/run.h"
+
 #include "host/console.h"
 #include "tools/facetmill/usage.h"
 

@@ -1,4 +1,7 @@
 #include "common/files/run.h"
-#include "tools/reachlay/run.h"
+
+namespace vortan::reachlay {
+void run(const Arguments& arguments);
+}
 
 int main(int argc, char** argv) { return vortan::runProgram(argc, argv, vortan::reachlay::run); }

@@ -1,6 +1,6 @@
-#include "tools/reachlay/run.h"
-
+// reachlay's main routine.
 #include "common/files/run.h"
+
 #include "host/console.h"
 #include "tools/reachlay/usage.h"
 

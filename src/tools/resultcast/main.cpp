@@ -1,4 +1,7 @@
 #include "common/files/run.h"
-#include "tools/resultcast/run.h"
+
+namespace vortan::resultcast {
+void run(const Arguments& arguments);
+}
 
 int main(int argc, char** argv) { return vortan::runProgram(argc, argv, vortan::resultcast::run); }

@@ -1,4 +1,5 @@
-#include "tools/resultcast/run.h"
+// resultcast's main routine.
+#include "common/files/run.h"
 
 #include <algorithm>
 

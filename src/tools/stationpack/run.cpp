@@ -1,8 +1,8 @@
-#include "tools/stationpack/run.h"
+// stationpack's main routine.
+#include "common/files/run.h"
 
 #include <netcdf.h>
 
-#include "common/files/run.h"
 #include "host/console.h"
 #include "tools/stationpack/usage.h"
 

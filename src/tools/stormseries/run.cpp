@@ -1,11 +1,11 @@
-#include "tools/stormseries/run.h"
+// stormseries's main routine.
+#include "common/files/run.h"
 
 #include <algorithm>
 
 #include "common/files/one_by_one.h"
 #include "common/files/paths.h"
 #include "common/files/registry.h"
-#include "common/files/run.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"

@@ -1,6 +1,6 @@
-#include "tools/stringlay/run.h"
-
+// stringlay's main routine.
 #include "common/files/run.h"
+
 #include "host/console.h"
 #include "tools/stringlay/usage.h"
 
