@@ -64,9 +64,7 @@ class DatResults : public MeshResults {
 
  private:
   DatFile::Step dat_read_at_time(float wanted) const {
-    const double tolerance = options_.timeTolerance ? static_cast<double>(*options_.timeTolerance) /
-                                                          (options_.timesInSeconds ? 3600 : 1)
-                                                    : std::pow(10.0, -decimals_);
+    const double tolerance = timeTolerance(options_, std::pow(10.0, -decimals_));
     printLine("\nTime search tolerance = ", strFromReal(static_cast<float>(tolerance)));
     const auto found = std::ranges::find_if(steps_, [&](const DatFile::Step& step) {
       return distanceFromTyped(static_cast<double>(step.time), wanted, options_) < tolerance;

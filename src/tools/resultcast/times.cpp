@@ -36,4 +36,9 @@ double distanceFromTyped(double time, float typed, const CAST_OPTIONS& options) 
                   static_cast<double>(typed) / (options.timesInSeconds && !isCode ? 3600 : 1));
 }
 
+double timeTolerance(const CAST_OPTIONS& options, double usual) {
+  if (!options.timeTolerance) return usual;
+  return static_cast<double>(*options.timeTolerance) / (options.timesInSeconds ? 3600 : 1);
+}
+
 }  // namespace vortan::resultcast

@@ -23,5 +23,6 @@ TimeCode timeCode(float time);
 float shownTime(float time, const CAST_OPTIONS& options);
 // In hours, between a time of the file and the one that the user typed.
 double distanceFromTyped(double time, float typed, const CAST_OPTIONS& options);
+double timeTolerance(const CAST_OPTIONS& options, double usual);
 
 }  // namespace vortan::resultcast

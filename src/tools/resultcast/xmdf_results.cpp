@@ -58,8 +58,10 @@ void xmdf_get_dataset_names(Hdf5Id file, bool isVector, Catalogue& catalogue) {
 // "Vector Velocity" is the velocity, too.
 const ResultType* typeOf(const XMDF_DATASET_TYPE& dataset) {
   constexpr std::string_view word = "Vector ";
-  const bool saysVector = dataset.isVector && strEqualNoCase(dataset.name.substr(0, 6), word);
-  return resultTypeNamed(saysVector ? dataset.name.substr(word.size()) : dataset.name);
+  const std::string_view name = dataset.name;
+  const bool saysVector =
+      dataset.isVector && name.size() > word.size() && strEqualNoCase(name.substr(0, 6), word);
+  return resultTypeNamed(saysVector ? name.substr(word.size()) : name);
 }
 
 bool isOfType(const XMDF_DATASET_TYPE& dataset, std::string_view code) {
@@ -194,7 +196,7 @@ class XmdfResults : public MeshResults {
     result.isVector = dataset.isVector;
     result.isCellCentred = isCellCentred_;
     orFail(joined("ERROR - Reading data of ", dataset.path, " while reading ", options_.input),
-           [&] { readValues(result); });
+           [&] { xmdf_get_data_time(result); });
     return hasData_ = true;
   }
 
@@ -228,12 +230,11 @@ class XmdfResults : public MeshResults {
 
   std::size_t xmdf_find_closest_time(float wanted) const {
     printLine("\nSearching XMDF dataset for specified output time: ", strFromReal(wanted));
-    const double tolerance = static_cast<double>(options_.timeTolerance.value_or(0.0001F));
+    const double tolerance = timeTolerance(options_, 0.0001);
     const auto distance = [&](double time) { return distanceFromTyped(time, wanted, options_); };
     const auto closest = std::ranges::min_element(data_->times(), {}, distance);
     const std::string found = strFromReal(shownTime(static_cast<float>(*closest), options_));
-    // Times that were typed are as exact as single precision.
-    if (distance(*closest) > tolerance * 1.000001)
+    if (distance(*closest) > tolerance)
       failRun(joined("ERROR - Closest time \"", found, "\" is not within time search tolerance"));
     printLine("   Found closest time: ", found);
     return static_cast<std::size_t>(closest - data_->times().begin());
@@ -262,7 +263,7 @@ class XmdfResults : public MeshResults {
     return step;
   }
 
-  void readValues(MESH_RESULT_TYPE& result) {
+  void xmdf_get_data_time(MESH_RESULT_TYPE& result) {
     printLine("Reading ", result.isVector ? "vector" : "scalar", " data at timestep ",
               strFromInt(static_cast<std::int64_t>(time_) + 1));
     Step step = ahead_.valid() ? ahead_.get() : readStep(time_);
