@@ -12,6 +12,7 @@
 #include "common/files/paths.h"
 #include "common/files/registry.h"
 #include "common/files/run.h"
+#include "common/files/text_files.h"
 #include "common/gis/projection.h"
 #include "common/messages/messages.h"
 #include "common/text/numbers.h"
@@ -109,10 +110,9 @@ void replaceCells(std::span<float> cells, Rule rule) {
 
 void writePrjFile(const std::string& name, std::string_view text) {
   if (strIsBlank(text)) return;
-  int unit = 0;
-  ENTEX_OPEN_FREE_UNIT(unit, "O ", name);
-  fileUnit(unit).writeLine(strTrim(text));
-  ENTEX_CLOSE_UNIT(unit);
+  OutputText file = OutputText::claimed(name);
+  file->writeLine(strTrim(text));
+  file.close();
 }
 
 std::string extensionOf(std::string_view name) {

@@ -10,6 +10,7 @@
 #include "common/files/paths.h"
 #include "common/files/registry.h"
 #include "common/files/run.h"
+#include "common/files/text_files.h"
 #include "common/gis/backend.h"
 #include "common/messages/messages.h"
 #include "common/text/bytes.h"
@@ -316,10 +317,9 @@ void DbaseTable::close() {
   if (!hasNonAscii_) {
     removeOutdated(pathStripExtension(name) + ".cpg");
   } else {
-    int unit = 0;
-    ENTEX_OPEN_FREE_UNIT(unit, "O ", pathStripExtension(name) + ".cpg");
-    fileUnit(unit).writeLine("UTF-8");
-    ENTEX_CLOSE_UNIT(unit);
+    OutputText file = OutputText::claimed(pathStripExtension(name) + ".cpg");
+    file->writeLine("UTF-8");
+    file.close();
   }
 }
 

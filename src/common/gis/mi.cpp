@@ -6,6 +6,7 @@
 #include "common/files/paths.h"
 #include "common/files/registry.h"
 #include "common/files/run.h"
+#include "common/files/text_files.h"
 #include "common/gis/mif.h"
 #include "common/gis/projection.h"
 #include "common/messages/messages.h"
@@ -111,10 +112,9 @@ std::string miReadCoordSysLine(std::string_view fileName) {
     ENTEX_PAUSE();
     return std::string(nonEarthCoordSys);
   }
-  int unit = 0;
-  ENTEX_OPEN_FREE_UNIT(unit, "I ", name);
-  const std::string line = miFindCoordSysLine(unit);
-  ENTEX_CLOSE_UNIT(unit);
+  InputText file(name);
+  const std::string line = mifFindCoordSysLine(*file);
+  file.close();
   return line.empty() ? std::string(nonEarthCoordSys) : line;
 }
 

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "common/files/registry.h"
 #include "common/files/run.h"
+#include "common/files/text_files.h"
 #include "common/geometry/compare.h"
 #include "common/gis/mif.h"
 #include "common/gis/wkt.h"
@@ -90,11 +90,10 @@ bool prjFileEqual(const PRJFILE& a, const PRJFILE& b) {
 }
 
 std::string readPrjFile(const std::string& name) {
-  int unit = 0;
-  ENTEX_OPEN_FREE_UNIT(unit, "I ", name);
+  InputText file(name);
   std::string text;
-  for (std::string_view line; fileUnit(unit).readLine(line);) text += strTrim(line);
-  ENTEX_CLOSE_UNIT(unit);
+  for (std::string_view line; file->readLine(line);) text += strTrim(line);
+  file.close();
   return text;
 }
 

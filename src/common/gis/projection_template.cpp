@@ -1,9 +1,9 @@
 #include "common/gis/projection_template.h"
 
 #include "common/files/paths.h"
-#include "common/files/registry.h"
 #include "common/files/run.h"
-#include "common/gis/mi.h"
+#include "common/files/text_files.h"
+#include "common/gis/mif.h"
 #include "common/gis/projection.h"
 #include "common/messages/messages.h"
 #include "common/text/text.h"
@@ -17,10 +17,9 @@ std::string_view extensionOf(GisFormat format) {
 }
 
 void takeCoordSys(const std::string& file) {
-  int mif = 0;
-  ENTEX_OPEN_FREE_UNIT(mif, "I ", file);
-  const std::string line = miFindCoordSysLine(mif);
-  ENTEX_CLOSE_UNIT(mif);
+  InputText mif(file);
+  const std::string line = mifFindCoordSysLine(*mif);
+  mif.close();
   if (line.empty()) failRun(joined("ERROR - Unable to find CoordSys line in ", file));
   printLine("\nmif Projection: ", line);
   gisSettings().output = {.coordSys = line};

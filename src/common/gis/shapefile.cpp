@@ -12,6 +12,7 @@
 #include "common/files/paths.h"
 #include "common/files/registry.h"
 #include "common/files/run.h"
+#include "common/files/text_files.h"
 #include "common/geometry/box.h"
 #include "common/gis/backend.h"
 #include "common/gis/dbase.h"
@@ -354,10 +355,9 @@ class ShapefileOutput {
     table_.close();
     if (outputsAreGivenUp()) return;
     if (!projection_.empty()) {
-      int prj = 0;
-      ENTEX_OPEN_FREE_UNIT(prj, "O ", stem_ + ".prj");
-      fileUnit(prj).writeLine(projection_);
-      ENTEX_CLOSE_UNIT(prj);
+      OutputText text = OutputText::claimed(stem_ + ".prj");
+      text->writeLine(projection_);
+      text.close();
     }
     // What an earlier file of this name left behind would be taken for part of the new one: its
     // projection and the spatial indexes of other programs.

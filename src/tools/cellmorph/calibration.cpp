@@ -3,9 +3,8 @@
 #include <atomic>
 #include <optional>
 
-#include "common/files/output_file.h"
-#include "common/files/registry.h"
 #include "common/files/run.h"
+#include "common/files/text_files.h"
 #include "common/gis/features.h"
 #include "common/gis/layer_names.h"
 #include "common/gis/record.h"
@@ -173,16 +172,15 @@ void addResults(GisRecord& record, const Comparison& result, bool withExtremes) 
 
 void writeSummary(const std::string& name, const std::vector<Observation>& observations,
                   const std::vector<Comparison>& results, bool withExtremes) {
-  int unit = 0;
-  ENTEX_OPEN_FREE_UNIT(unit, "O ", claimOutputName(name));
-  fileUnit(unit).writeLine(joined(R"("Label","Observed","Modelled","Difference","Distance")",
-                                  withExtremes ? R"(,"Minimum","Maximum")" : ""));
+  OutputText file(name);
+  file->writeLine(joined(R"("Label","Observed","Modelled","Difference","Distance")",
+                         withExtremes ? R"(,"Minimum","Maximum")" : ""));
   for (std::size_t i = 0; i < results.size(); ++i) {
     GisRecord record{observations[i].label, {observations[i].value, 9, 3}};
     addResults(record, results[i], withExtremes);
-    fileUnit(unit).writeLine(recordLine(record));
+    file->writeLine(recordLine(record));
   }
-  ENTEX_CLOSE_UNIT(unit);
+  file.close();
 }
 
 // A line from each point to the cells that gave its values.

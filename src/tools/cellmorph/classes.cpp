@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "common/control/control_lines.h"
-#include "common/files/registry.h"
 #include "common/files/run.h"
+#include "common/files/text_files.h"
 #include "common/text/free_format.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -29,17 +29,16 @@ GridClass readClass(std::string_view line, bool colours) {
 }  // namespace
 
 std::vector<std::string> readClassLines(const std::string& fileName, std::string_view tooMany) {
-  int unit = 0;
-  ENTEX_OPEN_FREE_UNIT(unit, "I ", fileName);
+  InputText file(fileName);
   std::string_view line;
-  if (fileUnit(unit).readLine(line)) printLine("\nSkipping first line: ", line);
+  if (file->readLine(line)) printLine("\nSkipping first line: ", line);
   std::vector<std::string> lines;
-  while (fileUnit(unit).readLine(line)) {
+  while (file->readLine(line)) {
     if (strIsBlank(line)) continue;
     if (lines.size() == mostClasses) failRun(tooMany);
     lines.emplace_back(line);
   }
-  ENTEX_CLOSE_UNIT(unit);
+  file.close();
   return lines;
 }
 

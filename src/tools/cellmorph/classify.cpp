@@ -4,8 +4,8 @@
 #include <array>
 
 #include "common/files/paths.h"
-#include "common/files/registry.h"
 #include "common/files/run.h"
+#include "common/files/text_files.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "grid/formats.h"
@@ -82,13 +82,12 @@ void writeClassifiedAsc(const Settings& settings, const Grid& grid,
                         const std::vector<GridClass>& classes) {
   printLine("Writting .asc in classified format.");
   const std::string& name = settings.output.name.file;
-  int unit = 0;
-  ENTEX_OPEN_FREE_UNIT(unit, "O ", name);
-  write_asc_header(fileUnit(unit), name, grid);
-  writeClassTable(fileUnit(unit), classes, settings.colours);
+  OutputText file = OutputText::claimed(name);
+  write_asc_header(*file, name, grid);
+  writeClassTable(*file, classes, settings.colours);
   printMemory(grid, "conversion to integer grid");
-  writeClassNumbers(fileUnit(unit), grid);
-  ENTEX_CLOSE_UNIT(unit);
+  writeClassNumbers(*file, grid);
+  file.close();
 }
 
 }  // namespace

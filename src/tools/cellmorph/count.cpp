@@ -2,7 +2,7 @@
 #include <algorithm>
 
 #include "common/files/paths.h"
-#include "common/files/registry.h"
+#include "common/files/text_files.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -28,12 +28,10 @@ void countWetCells(const Settings& settings) {
   printLine("\n", result);
 
   const std::string baseName = pathStripExtension(name);
-  int unit = 0;
-  ENTEX_OPEN_FREE_UNIT(unit, "O ",
-                       settings.outputName.empty() ? baseName + "_count.txt" : settings.outputName);
-  fileUnit(unit).writeLine(joined("Input grid file: ", baseName));
-  fileUnit(unit).writeLine(result);
-  ENTEX_CLOSE_UNIT(unit);
+  OutputText file(settings.outputName.empty() ? baseName + "_count.txt" : settings.outputName);
+  file->writeLine(joined("Input grid file: ", baseName));
+  file->writeLine(result);
+  file.close();
 }
 
 }  // namespace vortan::cellmorph

@@ -6,9 +6,9 @@
 #include <vector>
 
 #include "common/files/paths.h"
-#include "common/files/registry.h"
 #include "common/files/rows.h"
 #include "common/files/run.h"
+#include "common/files/text_files.h"
 #include "common/text/free_format.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -37,19 +37,17 @@ std::size_t countLines(FileUnit& file) {
 
 Points readPoints(const std::string& name) {
   printLine("\nOpening input .xyz file: ", name);
-  int unit = 0;
-  ENTEX_OPEN_FREE_UNIT(unit, "I ", name);
-  FileUnit& file = fileUnit(unit);
+  InputText file(name);
   printLine("\nScanning to determine size...");
-  const std::size_t count = countLines(file);
+  const std::size_t count = countLines(*file);
   printLine("   Done.\nTotal number of points: ", strFromInt(static_cast<std::int64_t>(count)));
 
   printLine("\nAllocating memory for processing of input...");
   Points points(count);
   printLine("   Done.\n\nRewinding input file...");
-  file.rewind();
+  file->rewind();
   printLine("   Done.");
-  const std::size_t good = readRows(file, count, [&](std::size_t i, std::string_view row) {
+  const std::size_t good = readRows(*file, count, [&](std::size_t i, std::string_view row) {
     XyzPoint& point = points[i];
     return strIsBlank(row) || (readFree(row, point.x, point.y, point.z) && point.isPlace());
   });
@@ -57,7 +55,7 @@ Points readPoints(const std::string& name) {
     failRun(joined("ERROR - Reading line number in .xyz file:", " ",
                    strFromInt(static_cast<std::int64_t>(good + 1))));
   std::erase_if(points, [](const XyzPoint& point) { return !point.isPlace(); });  // blank lines
-  ENTEX_CLOSE_UNIT(unit);
+  file.close();
   if (points.empty()) failRun("ERROR - No points found in .xyz file.");
   return points;
 }

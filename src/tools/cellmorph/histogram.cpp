@@ -1,7 +1,7 @@
 // -histogram: how many values lie in each class, as a table.
 #include "common/files/paths.h"
-#include "common/files/registry.h"
 #include "common/files/run.h"
+#include "common/files/text_files.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -34,15 +34,13 @@ std::string tableLine(std::string_view limit, std::string_view label, std::int64
 
 void writeTable(const std::string& name, const std::vector<GridClass>& bins,
                 const std::vector<std::int64_t>& counts, std::int64_t total) {
-  int unit = 0;
-  ENTEX_OPEN_FREE_UNIT(unit, "O ", name);
-  FileUnit& file = fileUnit(unit);
-  file.writeLine(R"("Bin","Label","Count","Percentage")");
+  OutputText file(name);
+  file->writeLine(R"("Bin","Label","Count","Percentage")");
   for (std::size_t i = 0; i < bins.size(); ++i)
-    file.writeLine(tableLine(strFromReal(bins[i].limit), bins[i].name, counts[i], total));
+    file->writeLine(tableLine(strFromReal(bins[i].limit), bins[i].name, counts[i], total));
   const std::string above = "Above " + strFromReal(bins.back().limit);
-  file.writeLine(tableLine(above, above, counts.back(), total));
-  ENTEX_CLOSE_UNIT(unit);
+  file->writeLine(tableLine(above, above, counts.back(), total));
+  file.close();
 }
 
 std::string tableName(const Settings& settings) {

@@ -2,8 +2,7 @@
 #include <functional>
 #include <optional>
 
-#include "common/files/output_file.h"
-#include "common/files/registry.h"
+#include "common/files/text_files.h"
 #include "common/geometry/lines.h"
 #include "common/geometry/measures.h"
 #include "common/gis/features.h"
@@ -120,15 +119,14 @@ std::string profileStem(const Settings& settings) {
 }
 
 void writeProfile(const std::string& name, const std::vector<ProfilePoint>& profile) {
-  int unit = 0;
-  ENTEX_OPEN_FREE_UNIT(unit, "O ", claimOutputName(name));
-  fileUnit(unit).writeLine(R"("Chainage","Invert","Left Bank","Right Bank")");
+  OutputText file(name);
+  file->writeLine(R"("Chainage","Invert","Left Bank","Right Bank")");
   for (const ProfilePoint& p : profile)
-    fileUnit(unit).writeLine(recordLine({{p.chainage, 12, 2},
-                                         {p.invert.value, 8, 3},
-                                         {p.left.value, 8, 3},
-                                         {p.right.value, 8, 3}}));
-  ENTEX_CLOSE_UNIT(unit);
+    file->writeLine(recordLine({{p.chainage, 12, 2},
+                                {p.invert.value, 8, 3},
+                                {p.left.value, 8, 3},
+                                {p.right.value, 8, 3}}));
+  file.close();
 }
 
 }  // namespace

@@ -3,9 +3,8 @@
 #include <cmath>
 #include <numeric>
 
-#include "common/files/output_file.h"
-#include "common/files/registry.h"
 #include "common/files/run.h"
+#include "common/files/text_files.h"
 #include "common/gis/features.h"
 #include "common/gis/record.h"
 #include "common/text/numbers.h"
@@ -97,13 +96,12 @@ std::vector<std::int64_t> cellsBelow(const std::vector<float>& levels,
 void writeTable(const std::string& name, const std::vector<float>& levels,
                 const std::vector<std::int64_t>& cells, double cellSize) {
   printLine("Writing nodal-area data to: ", name);
-  int unit = 0;
-  ENTEX_OPEN_FREE_UNIT(unit, "O ", claimOutputName(name));
-  fileUnit(unit).writeLine(R"("Height","Area")");
+  OutputText file(name);
+  file->writeLine(R"("Height","Area")");
   for (std::size_t i = 0; i < levels.size(); ++i)
-    fileUnit(unit).writeLine(recordLine(
+    file->writeLine(recordLine(
         {{levels[i], 8, 3}, {static_cast<double>(cells[i]) * cellSize * cellSize, 20, 3}}));
-  ENTEX_CLOSE_UNIT(unit);
+  file.close();
 }
 
 }  // namespace

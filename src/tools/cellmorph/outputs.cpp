@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "common/files/registry.h"
+#include "common/files/text_files.h"
 #include "common/messages/messages.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -40,14 +40,12 @@ void writeGrids(const Settings& settings, const GridHeader& header,
 
 void writeSourceLegend(const std::string& name, const std::vector<std::string>& inputFiles) {
   printLine("\nWriting legend for source file to: ", name);
-  int unit = 0;
-  ENTEX_OPEN_FREE_UNIT(unit, "O ", name);
-  FileUnit& file = fileUnit(unit);
-  file.writeLine("\"Value in Grid\",\"Source Grid File\"");
+  OutputText file(name);
+  file->writeLine("\"Value in Grid\",\"Source Grid File\"");
   std::int64_t number = 0;
   for (const std::string& input : inputFiles)
-    file.writeLine(joined(strFromInt(++number), ",", input));
-  ENTEX_CLOSE_UNIT(unit);
+    file->writeLine(joined(strFromInt(++number), ",", input));
+  file.close();
 }
 
 }  // namespace vortan::cellmorph

@@ -4,8 +4,8 @@
 #include <set>
 
 #include "common/files/paths.h"
-#include "common/files/registry.h"
 #include "common/files/run.h"
+#include "common/files/text_files.h"
 #include "common/gpkg/metadata.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -252,12 +252,10 @@ void findProjection(Settings& settings) {
   }
   if (settings.projectionText.empty()) return;
   if (format.code == GRID_FORMAT_NC) {
-    int unit = 0;
-    ENTEX_OPEN_FREE_UNIT(unit, "I ", settings.projectionText);
+    InputText file(settings.projectionText);
     std::string_view line;
-    if (fileUnit(unit).readLine(line))
-      settings.createOptions.push_back(joined("PROJ=", strTrim(line)));
-    ENTEX_CLOSE_UNIT(unit);
+    if (file->readLine(line)) settings.createOptions.push_back(joined("PROJ=", strTrim(line)));
+    file.close();
   } else if (format.code == GRID_FORMAT_GPKG) {
     GPKG_SRS srs;
     if (!gpkgParseSrsText(settings.projectionText, srs)) failRun();

@@ -10,6 +10,7 @@
 #include "common/files/registry.h"
 #include "common/files/rows.h"
 #include "common/files/run.h"
+#include "common/files/text_files.h"
 #include "common/text/free_format.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -218,18 +219,16 @@ std::string_view pointTypeText(PointType type) {
 }
 
 MESH_2DM_TYPE mesh_2dm_read(const std::string& name, std::span<const std::string> removedParts) {
-  int unit = 0;
-  ENTEX_OPEN_FREE_UNIT(unit, "I ", name);
-  FileUnit& file = fileUnit(unit);
+  InputText file(name);
   printLine("\nScanning ", name, "...");
   std::string_view line;
-  const FirstLine first = readFirstLine(file.readLine(line) ? line : "");
+  const FirstLine first = readFirstLine(file->readLine(line) ? line : "");
 
-  Table<MESH_NODE_TYPE> nodes(readNode, first, file.size());
-  Table<MESH_ELEMENT_TYPE> elements(readElement, first, file.size());
+  Table<MESH_NODE_TYPE> nodes(readNode, first, file->size());
+  Table<MESH_ELEMENT_TYPE> elements(readElement, first, file->size());
   std::vector<bool> found(removedParts.size());
   MESH_ELEMENT_TYPE next;  // what the mesh part says of the elements that follow
-  while (file.readLine(line)) {
+  while (file->readLine(line)) {
     if (isNode(line)) {
       nodes.add(line);
     } else if (isElement(line)) {
@@ -245,9 +244,9 @@ MESH_2DM_TYPE mesh_2dm_read(const std::string& name, std::span<const std::string
       if (next.removed) found[static_cast<std::size_t>(removed - removedParts.begin())] = true;
     }
   }
-  checkRows(file, nodes, isNode);
-  checkRows(file, elements, isElement);
-  ENTEX_CLOSE_UNIT(unit);
+  checkRows(*file, nodes, isNode);
+  checkRows(*file, elements, isElement);
+  file.close();
 
   MESH_2DM_TYPE mesh;
   const auto endForCount = [](std::string_view what, std::size_t count) {

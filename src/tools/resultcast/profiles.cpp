@@ -3,9 +3,8 @@
 #include <cmath>
 #include <optional>
 
-#include "common/files/output_file.h"
 #include "common/files/paths.h"
-#include "common/files/registry.h"
+#include "common/files/text_files.h"
 #include "common/geometry/angles.h"
 #include "common/geometry/lines.h"
 #include "common/geometry/measures.h"
@@ -277,13 +276,12 @@ class Profiles : public ResultOutput {
   void writeTable(const std::string& name, std::string_view resultName, const ProfileLine& line,
                   const std::vector<ProfilePoint>& profile,
                   const std::vector<Match>& matches) const {
-    int unit = 0;
-    ENTEX_OPEN_FREE_UNIT(unit, "O ", claimOutputName(name));
-    FileUnit& file = fileUnit(unit);
-    file.writeLine(joined(R"("Distance","2D Bed","1D LB","1D Bed","1D RB","Invert","Obvert" ,"2D_)",
-                          resultName, R"(","1D_)", resultName, R"(","Max_)", resultName,
-                          R"(",,"Distance CP","Value CP","Label CP",")", resultName,
-                          R"(","Difference","Distance From LP")"));
+    OutputText file(name);
+    file->writeLine(
+        joined(R"("Distance","2D Bed","1D LB","1D Bed","1D RB","Invert","Obvert" ,"2D_)",
+               resultName, R"(","1D_)", resultName, R"(","Max_)", resultName,
+               R"(",,"Distance CP","Value CP","Label CP",")", resultName,
+               R"(","Difference","Distance From LP")"));
     std::string row;
     for (std::size_t i = 0; i < std::max(profile.size(), matches.size()); ++i) {
       row.clear();
@@ -293,9 +291,9 @@ class Profiles : public ResultOutput {
         row.append(11, ',');
       }
       if (i < matches.size()) appendMatch(row, matches[i]);
-      file.writeLine(row);
+      file->writeLine(row);
     }
-    ENTEX_CLOSE_UNIT(unit);
+    file.close();
   }
 
   void appendProfile(std::string& row, float chainage, const ProfilePoint& p) const {

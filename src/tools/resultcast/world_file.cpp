@@ -2,8 +2,8 @@
 #include <array>
 
 #include "common/files/paths.h"
-#include "common/files/registry.h"
 #include "common/files/run.h"
+#include "common/files/text_files.h"
 #include "common/text/free_format.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -35,27 +35,25 @@ bool readControlPoint(std::string_view line, ControlPoint& point) {
 void write_world_file(const std::string& tabFile) {
   constexpr std::string_view problems =
       "Problems creating .wld file - check that .tab file is for a MI georeferenced image.";
-  int tab = 0;
-  ENTEX_OPEN_FREE_UNIT(tab, "I ", tabFile);
+  InputText tab(tabFile);
   std::string_view line;
   do {
-    if (!fileUnit(tab).readLine(line)) failRun("Could not create .wld file from .tab file");
+    if (!tab->readLine(line)) failRun("Could not create .wld file from .tab file");
   } while (!strContainsNoCase(line, "Type \"RASTER\""));
   std::array<ControlPoint, 3> points;
   for (ControlPoint& point : points)
-    if (!fileUnit(tab).readLine(line) || !readControlPoint(line, point)) failRun(problems);
-  ENTEX_CLOSE_UNIT(tab);
+    if (!tab->readLine(line) || !readControlPoint(line, point)) failRun(problems);
+  tab.close();
 
   // The first point is the image's origin, the second one lies in its row and the third one in the
   // column of the second.
   const auto& [first, second, third] = points;
   if (second.column == 0 || third.row == 0) failRun(problems);
-  int world = 0;
-  ENTEX_OPEN_FREE_UNIT(world, "O ", pathStripExtension(tabFile) + ".wld");
+  OutputText world(pathStripExtension(tabFile) + ".wld");
   for (const double value : {(second.x - first.x) / second.column, 0.0, 0.0,
                              (third.y - second.y) / third.row, first.x, first.y})
-    fileUnit(world).writeLine(shortestText(value));
-  ENTEX_CLOSE_UNIT(world);
+    world->writeLine(shortestText(value));
+  world.close();
   printLine("\nCreated .wld file from .tab file");
 }
 

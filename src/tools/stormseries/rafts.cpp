@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "common/files/paths.h"
-#include "common/files/registry.h"
 #include "common/files/run.h"
+#include "common/files/text_files.h"
 #include "common/text/free_format.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -61,11 +61,10 @@ std::vector<std::string> readEventNames(const HydrologyFile& file, std::size_t s
                    " than the number of events specified within ", eventFile));
   };
   printLine("\nGetting event names from: ", eventFile);
-  int unit = 0;
-  ENTEX_OPEN_FREE_UNIT(unit, "I ", eventFile);
+  InputText list(eventFile);
   std::vector<std::string> names;
   std::string_view line;
-  while (fileUnit(unit).readLine(line)) {
+  while (list->readLine(line)) {
     if (names.size() == storms && strIsBlank(line)) continue;
     if (names.size() == storms) mismatch("less");
     std::string name;
@@ -75,7 +74,7 @@ std::vector<std::string> readEventNames(const HydrologyFile& file, std::size_t s
     names.push_back(std::move(name));
   }
   printLine("\nNumber of events found: ", strFromInt(std::ssize(names)));
-  ENTEX_CLOSE_UNIT(unit);
+  list.close();
   if (names.size() < storms) mismatch("greater");
   return names;
 }

@@ -2,10 +2,9 @@
 
 #include <algorithm>
 
-#include "common/files/output_file.h"
 #include "common/files/paths.h"
-#include "common/files/registry.h"
 #include "common/files/rows.h"
+#include "common/files/text_files.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -127,21 +126,19 @@ void writeTs2(FileUnit& out, const Table& table) {
 }
 
 void writeTable(const std::string& name, const Table& table, Flow flow) {
-  int unit = 0;
-  ENTEX_OPEN_FREE_UNIT(unit, "O ", name);
-  FileUnit& out = fileUnit(unit);
+  OutputText out = OutputText::claimed(name);
   switch (table.file.options.output) {
     case OutputFormat::ts1:
-      writeTs1(out, table, flow);
+      writeTs1(*out, table, flow);
       break;
     case OutputFormat::ts2:
-      writeTs2(out, table);
+      writeTs2(*out, table);
       break;
     case OutputFormat::csv:
-      writeCsv(out, table, flow);
+      writeCsv(*out, table, flow);
       break;
   }
-  ENTEX_CLOSE_UNIT(unit);
+  out.close();
 }
 
 template <typename Number, typename... Format>
@@ -174,23 +171,20 @@ void writeStorm(const HydrologyFile& file, const StormOutputs& outputs, SERIES_S
 }
 
 void writePeaks(const HydrologyFile& file, const PeakTable& peaks) {
-  int unit = 0;
-  ENTEX_OPEN_FREE_UNIT(unit, "O ",
-                       claimOutputName(joined(pathStripExtension(file.name), "_peak_Q",
-                                              pathExtension(file.name), ".csv")));
-  FileUnit& out = fileUnit(unit);
+  OutputText out(
+      joined(pathStripExtension(file.name), "_peak_Q", pathExtension(file.name), ".csv"));
   std::string header = "\"ID\",\"Q Peak\"";
   if (file.options.multiEvent()) {
     header = file.options.output == OutputFormat::csv ? "Time (hr)   " : "Time (min)  ";
     for (const std::string& event : file.eventNames) header += ',' + columnName(event);
   }
-  out.writeLine(header);
+  out->writeLine(header);
   for (const PeakTable::Record* record : peaks.records()) {
     std::string line = quoted(record->name);
     for (const float peak : record->storms) appendFixed(line += ',', peak, 16, 3);
-    out.writeLine(line);
+    out->writeLine(line);
   }
-  ENTEX_CLOSE_UNIT(unit);
+  out.close();
 }
 
 }  // namespace vortan::stormseries
