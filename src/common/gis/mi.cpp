@@ -42,7 +42,10 @@ void openPair(std::string_view name, int& mif, int& mid, GisMode mode,
   if (mode == GisMode::output) stem = pathStripExtension(claimOutputName(stem + ".mif"));
   const bool isAsTyped = mode == GisMode::input && extension == ".mif";
   ENTEX_OPEN_FREE_UNIT(mif, code, isAsTyped ? std::string(name) : stem + ".mif");
-  if (mode == GisMode::input && !options.projection.empty()) checkProjection(mif, options);
+  if (mode == GisMode::input) {
+    stem = pathStripExtension(fileUnit(mif).name());  // the user may have named another
+    if (!options.projection.empty()) checkProjection(mif, options);
+  }
   ENTEX_OPEN_FREE_UNIT(mid, code, stem + ".mid");
 }
 

@@ -98,7 +98,7 @@ std::string readProjection(const std::string& shpName) {
 
 class ShapefileInput : public LayerInput {
  public:
-  ShapefileInput(const std::string& name, bool isTable) {
+  ShapefileInput(std::string name, bool isTable) {
     if (!isTable) openShapes(name);
     table_.openInput(pathStripExtension(name) + ".dbf");
   }
@@ -147,10 +147,11 @@ class ShapefileInput : public LayerInput {
   }
 
  private:
-  void openShapes(const std::string& name) {
-    projection_ = readProjection(name);
+  void openShapes(std::string& name) {
     ENTEX_OPEN_FREE_UNIT(shp_, "BI", name);
+    name = fileUnit(shp_).name();  // the user may have named another
     size_ = fileUnit(shp_).size();
+    projection_ = readProjection(name);
     const std::string index = findInputFile(pathStripExtension(name) + ".shx");
     if (!index.empty())
       ENTEX_OPEN_FREE_UNIT(shx_, "BI", index);

@@ -1,4 +1,5 @@
 // -conv: copies grids into another format.
+#include "common/files/one_by_one.h"
 #include "common/files/paths.h"
 #include "common/files/run.h"
 #include "common/text/numbers.h"
@@ -8,6 +9,7 @@
 #include "tools/cellmorph/inputs.h"
 #include "tools/cellmorph/operations.h"
 #include "tools/cellmorph/outputs.h"
+#include "tools/cellmorph/times.h"
 
 namespace vortan::cellmorph {
 
@@ -25,6 +27,26 @@ std::string convertedName(const Settings& settings) {
   return format && pathExtension(input) == format->extension() ? stem + "_conv" : stem;
 }
 
+namespace {
+
+void convertGrid(const Settings& settings, const std::string& input) {
+  std::string line = "Proecsing File:";
+  appendFixed(line, &input - settings.inputFiles.data() + 1, 3);
+  printLine("\n", line, ": ", input);
+  Grid grid = readGrid(input, {.memoryFor = {"external grid"}});
+  grid.projection = gridReadProjection(input, *settings.output.format);
+  if (settings.noData) grid.noData = *settings.noData;
+  Settings single = settings;
+  single.inputFiles = {input};
+  const std::string name =
+      settings.outputName.empty() ? convertedName(single) : settings.outputName;
+  writeGrid(settings, placeOf(name, *settings.output.format), grid, grid.values);
+  printLine("\nDeallocating memory...");
+  printLine("   Done.");
+}
+
+}  // namespace
+
 void convertGrids(const Settings& settings) {
   printLine("\nConverting grid formats.");
   const std::vector<std::string>& inputs = settings.inputFiles;
@@ -36,21 +58,12 @@ void convertGrids(const Settings& settings) {
         "convert to ASC use \"-conv -asc)\"");
   printLine("\nProcessing ", strFromInt(std::ssize(inputs)), " input grids.");
 
-  Settings single = settings;
-  for (const std::string& input : inputs) {
-    std::string line = "Proecsing File:";
-    appendFixed(line, &input - inputs.data() + 1, 3);
-    printLine("\n", line, ": ", input);
-    Grid grid = readGrid(input, {.memoryFor = {"external grid"}});
-    grid.projection = gridReadProjection(input, *settings.output.format);
-    if (settings.noData) grid.noData = *settings.noData;
-    single.inputFiles = {input};
-    const std::string name =
-        settings.outputName.empty() ? convertedName(single) : settings.outputName;
-    writeGrid(settings, placeOf(name, *settings.output.format), grid, grid.values);
-    printLine("\nDeallocating memory...");
-    printLine("   Done.");
-  }
+  if (inputs.size() == 1) return convertGrid(settings, inputs.front());
+
+  OneByOne grids;
+  for (const std::string& input : inputs)
+    grids.convert(input, [&] { convertGrid(settings, input); });
+  grids.finish(settings.batch, lastWords(settings.timeit));
 }
 
 }  // namespace vortan::cellmorph

@@ -8,8 +8,10 @@
 #include "common/files/run.h"
 #include "common/files/session.h"
 #include "common/gis/csv.h"
+#include "common/gis/features.h"
 #include "common/gis/formats.h"
 #include "common/gis/record.h"
+#include "host/console.h"
 #include "support/layers.h"
 
 namespace vortan::test {
@@ -177,6 +179,19 @@ TEST(GisLayer, FailedRunsLeaveEarlierOutputsAlone) {
   EXPECT_EQ(result.status, 1);
   EXPECT_EQ(folder.names(), std::vector<std::string>{"a_P.shp"});
   EXPECT_EQ(folder.read("a_P.shp"), "earlier");
+}
+
+TEST(GisLayer, TakesAllFilesOfTheLayerThatTheUserNames) {
+  const TemporaryFolder folder;
+  writeMapInfoLayer(folder, "a", {"ID Integer"}, {{"Point 1 2", "7"}});
+  convertLayer(folder.path("a.mif"), folder.path("a.shp"));
+  const std::pair<std::string, std::string> cases[] = {{"x.mif", "a.mif"}, {"x.shp", "a.shp"}};
+  for (const auto& [name, answer] : cases) {
+    const ProgramResult result = session(
+        folder, [&] { printLine("[", FeatureReader(name).next("P") ? "found" : "", "]"); },
+        answer + "\n");
+    EXPECT_TRUE(result.printed("[found]")) << result.output;
+  }
 }
 
 TEST(GisLayer, LeavesNothingOfItselfOnAFullDisk) {

@@ -64,5 +64,15 @@ TEST(CellmorphCommandLine, SaysHowLongFilesTook) {
   EXPECT_TRUE(result.printed("\nTime writing GRIDs: "));
 }
 
+TEST(CellmorphCommandLine, ConvertsTheGridsThatAreWhole) {
+  const TemporaryFolder folder;
+  for (const char* name : {"a.asc", "b.asc", "c.asc"}) folder.write(name, asciiGrid({"1 2"}));
+  folder.write("b.asc", folder.read("b.asc").substr(0, 60));
+  const ProgramResult run = runIn(folder, "cellmorph", {"-b", "-conv", "-flt", "?.asc"});
+  EXPECT_EQ(run.status, 1);
+  EXPECT_TRUE(run.printed("ERROR - Not all inputs were converted:\n  b.asc: ERROR ")) << run.output;
+  EXPECT_TRUE(folder.has("a.flt") && folder.has("c.flt") && !folder.has("b.flt"));
+}
+
 }  // namespace
 }  // namespace vortan::test
