@@ -7,6 +7,7 @@
 #include "common/text/text.h"
 #include "grid/esri_header.h"
 #include "grid/formats.h"
+#include "host/threads.h"
 
 namespace vortan {
 namespace {
@@ -16,14 +17,13 @@ std::string headerName(const std::string& file) { return joined(pathStripExtensi
 class FltReader : public GridReader {
  public:
   explicit FltReader(const std::string& file)
-      : data_(openGridInput(file)), headerLines_(openGridInput(headerName(file))) {}
+      : data_(openGridInput(file)), headerName_(headerName(file)) {}
 
   GridHeader readHeader(const GridLayer&) override {
-    data_.rewind();
-    headerLines_.rewind();
+    FileUnit lines = openGridInput(headerName_);
     EsriHeaderReader reader;
     std::string_view line;
-    while (headerLines_.readLine(line)) {
+    while (lines.readLine(line)) {
       std::string order;
       if (!reader.take(line) && strAfterKeyword(line, "byteorder", order))
         order_ = strContainsNoCase(order, "MSB") ? ByteOrder::big : ByteOrder::little;
@@ -31,23 +31,36 @@ class FltReader : public GridReader {
     header_ = reader.finish();
     const std::int64_t cells = data_.size() / static_cast<std::int64_t>(sizeof(float));
     if (header_.rows > cells / header_.columns) failForUnreadableValues();
+    nextRow_ = 0;
     return header_;
   }
 
   void readRows(std::span<float> cells) override {
-    const auto columns = static_cast<std::size_t>(header_.columns);
-    for (std::size_t end = cells.size(); end > 0; end -= columns) {
-      const std::span<float> row = cells.subspan(end - columns, columns);
-      if (!readValues(data_, row, order_)) failForUnreadableValues();
-      clearNoData(row, header_.noData);
-    }
+    const std::int64_t columns = header_.columns;
+    const std::int64_t rows = std::ssize(cells) / columns;
+    forRanges(std::ssize(cells), [&](std::int64_t from, std::int64_t to) {
+      for (std::int64_t row = (from + columns - 1) / columns; row * columns < to; ++row)
+        readRow(nextRow_ + rows - 1 - row, cells.subspan(static_cast<std::size_t>(row * columns),
+                                                         static_cast<std::size_t>(columns)));
+    });
+    nextRow_ += rows;
   }
 
  private:
+  void readRow(std::int64_t number, std::span<float> row) {
+    const auto bytes = static_cast<std::int64_t>(row.size_bytes());
+    if (!data_.readAt(number * bytes, row.data(), row.size_bytes())) failForUnreadableValues();
+    if (order_ != machineByteOrder) {
+      for (float& value : row) value = reversedBytes(value);
+    }
+    clearNoData(row, header_.noData);
+  }
+
   FileUnit data_;
-  FileUnit headerLines_;
+  std::string headerName_;
   GridHeader header_;
   ByteOrder order_ = ByteOrder::little;
+  std::int64_t nextRow_ = 0;  // from the north
 };
 
 class FltWriter : public GridWriter {

@@ -39,10 +39,14 @@ void GridProjection::complete(const GridProjection& other) {
 void clearNoData(std::span<float> cells, double noData) {
   const auto none = static_cast<float>(noData);
   const float near = doubtfulDistance(none);
+  int doubtful = 0;
   for (float& cell : cells) {
-    if (cell == none || (std::abs(cell - none) <= near && gridIsNoDataValue(cell, none)))
-      cell = noValue;
+    cell = cell == none ? noValue : cell;
+    doubtful += std::abs(cell - none) <= near ? 1 : 0;
   }
+  if (doubtful == 0) return;
+  for (float& cell : cells)
+    if (gridIsNoDataValue(cell, none)) cell = noValue;
 }
 
 bool isUsualNoData(double noData) { return std::abs(noData) < 1e10; }

@@ -6,6 +6,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <span>
 #include <string>
 #include <string_view>
@@ -33,6 +34,9 @@ std::string gridFileName(std::string_view name, int format);
 int gridOpenLayer(std::string_view name, GridMode mode, int format = GRID_FORMAT_UNKNOWN);
 void gridCloseLayer(int& id);
 void gridCloseAll(int format = GRID_FORMAT_UNKNOWN);  // all formats, or only this one
+
+// An input without a number, with its header read: for those who read any count of grids at once.
+std::unique_ptr<GridReader> gridOpenReader(std::string_view name, GridHeader& header);
 
 int gridGetFormat(int id);
 std::string gridGetFileName(int id);   // companion files go beside it

@@ -4,6 +4,7 @@
 #include <fcntl.h>
 #include <signal.h>
 #include <sys/file.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
 #include <unistd.h>
@@ -134,6 +135,13 @@ std::int64_t File::size() const {
 }
 
 bool File::lockAlone() { return flock(descriptor_, LOCK_EX | LOCK_NB) == 0; }
+
+void allowManyFiles() {
+  rlimit files{};
+  if (getrlimit(RLIMIT_NOFILE, &files) != 0) return;
+  files.rlim_cur = files.rlim_max;
+  setrlimit(RLIMIT_NOFILE, &files);
+}
 
 bool mayWrite(const std::string& name) { return access(name.c_str(), W_OK) == 0; }
 

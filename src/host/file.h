@@ -40,6 +40,7 @@ class File {
 };
 
 bool mayWrite(const std::string& name);  // an existing file
+void allowManyFiles();  // to be open at once: as many as the system lets this user have
 // Writes one file's bytes into the other, which keeps its owner and permissions.
 bool copyInto(const std::string& from, const std::string& to);
 

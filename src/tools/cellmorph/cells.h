@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <span>
 
 #include "grid/grid.h"
 #include "host/threads.h"
@@ -41,6 +42,24 @@ GridCells cellwise(const Grid& grid, const Grid& second, Rule rule) {
   return everyCell(grid, second, [=](float a, float b) {
     return hasValue(a) && hasValue(b) ? rule(a, b) : noValue;
   });
+}
+
+// Whether a value is the new maximum, or minimum, of a cell. Of equal ones the first stays. A cell
+// without data takes any value.
+template <bool maximum>
+bool beats(float value, float best) {
+  return (maximum ? value > best : value < best) || (!hasValue(best) && hasValue(value));
+}
+
+// Puts the values of a grid where they beat the best ones so far, and its number beside them unless
+// there are no sources.
+template <bool maximum>
+void takeBest(std::span<const float> values, float number, std::span<float> best,
+              std::span<float> sources) {
+  for (std::size_t i = 0; i < sources.size(); ++i)
+    sources[i] = beats<maximum>(values[i], best[i]) ? number : sources[i];
+  for (std::size_t i = 0; i < values.size(); ++i)
+    best[i] = beats<maximum>(values[i], best[i]) ? values[i] : best[i];
 }
 
 }  // namespace vortan::cellmorph

@@ -11,22 +11,15 @@
 namespace vortan::cellmorph {
 namespace {
 
-// Of equal values the earlier grid's counts. A cell without data takes any value.
-template <bool maximum>
-bool beats(float value, float best) {
-  return (maximum ? value > best : value < best) || (!hasValue(best) && hasValue(value));
-}
-
 // Grids are taken one by one, so memory is needed for one input at a time.
 template <bool maximum>
-void takeGrid(const Grid& grid, float number, GridCells& best, GridCells& sources) {
+void takeGrid(const Grid& grid, float number, std::span<float> best, std::span<float> sources) {
   forRanges(grid.cellCount(), [&](std::int64_t from, std::int64_t to) {
-    const auto begin = static_cast<std::size_t>(from), end = static_cast<std::size_t>(to);
-    if (!sources.empty())
-      for (std::size_t i = begin; i < end; ++i)
-        sources[i] = beats<maximum>(grid.values[i], best[i]) ? number : sources[i];
-    for (std::size_t i = begin; i < end; ++i)
-      best[i] = beats<maximum>(grid.values[i], best[i]) ? grid.values[i] : best[i];
+    const auto part = [&](auto cells) {
+      return cells.subspan(static_cast<std::size_t>(from), static_cast<std::size_t>(to - from));
+    };
+    takeBest<maximum>(part(std::span(grid.values)), number, part(best),
+                      sources.empty() ? sources : part(sources));
   });
 }
 

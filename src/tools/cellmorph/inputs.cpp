@@ -16,14 +16,6 @@ namespace {
 // Coordinates are rounded in files. But cells of a grid in degrees are smaller than this.
 double matchTolerance(const GridHeader& grid) { return std::min<double>(0.01F, 0.05 * grid.dx); }
 
-// Grids whose no-data values aren't usual numbers have the same one in the outputs.
-void checkNoData(const Grid& first, const GridHeader& grid, std::string_view name) {
-  if (!isUsualNoData(first.noData) || !isUsualNoData(grid.noData)) return;
-  if (std::abs(static_cast<float>(first.noData) - static_cast<float>(grid.noData)) <= 0.01F) return;
-  failRun(
-      joined("ERROR - \"NODATA_value\" data does not match for grid ", first.name, " and ", name));
-}
-
 }  // namespace
 
 Grid readGrid(const std::string& name, const ReadSteps& steps) {
@@ -31,7 +23,6 @@ Grid readGrid(const std::string& name, const ReadSteps& steps) {
   int id = gridOpenLayer(name, GridMode::input);
   const GridHeader header = gridReadHeader(id);
   if (steps.matching) check_grids_match(*steps.matching, header);
-  if (steps.matching && steps.sameNoData) checkNoData(*steps.matching, header, name);
   for (const std::string_view text : steps.memoryFor) printMemory(header, text);
   if (!steps.announcement.empty()) printLine("\n", steps.announcement);
   Grid grid = gridRead(id);

@@ -16,9 +16,7 @@ struct ReadSteps {
   // Shown before the grid's values are read, with its name behind a colon: "Reading: ".
   std::string announcement = {};
   // The grid must have the same rows, columns, origin and cell size as this one.
-  const Grid* matching = nullptr;
-  // It must have the same no-data value, too.
-  bool sameNoData = false;
+  const GridHeader* matching = nullptr;
 };
 
 Grid readGrid(const std::string& name, const ReadSteps& steps = {});

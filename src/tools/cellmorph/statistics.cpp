@@ -3,7 +3,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 #include <numeric>
 #include <optional>
 
@@ -15,145 +14,95 @@
 #include "tools/cellmorph/cells.h"
 #include "tools/cellmorph/inputs.h"
 #include "tools/cellmorph/operations.h"
+#include "tools/cellmorph/outputs.h"
+#include "tools/cellmorph/times.h"
 
 namespace vortan::cellmorph {
 namespace {
 
-// What is asked for. The first three are gathered while the grids are read, one by one; ranks and
-// mean need all values of a cell at once.
-struct Selection {
-  std::optional<Statistic> minimum;  // where every grid is wet
-  std::optional<Statistic> maximum;  // where any grid is wet
-  std::optional<Grid> wetShare;
-  std::vector<int> ranks;
-  int medianRank = 0;  // 0: not asked for
-  bool mean = false;
-
-  bool needsStack() const { return !ranks.empty() || mean; }
-};
-
 std::string text(std::int64_t number) { return strFromInt(number); }
 
-void selectRanks(const Settings& settings, Selection& selection) {
+// The ranks that are asked for, each once. The median is one of them.
+std::vector<int> selectRanks(const Settings& settings, int medianRank) {
   const int grids = static_cast<int>(settings.inputFiles.size());
-  selection.ranks = settings.ranks;
+  std::vector<int> ranks = settings.ranks;
   if (settings.allRanks) {
     printLine("Processing all ", text(grids), " ranks");
-    selection.ranks.resize(settings.inputFiles.size());
-    std::iota(selection.ranks.begin(), selection.ranks.end(), 1);
+    ranks.resize(settings.inputFiles.size());
+    std::iota(ranks.begin(), ranks.end(), 1);
   }
-  if (settings.statMedian || settings.statAll) {
-    selection.medianRank = grids / 2 + 1;
-    printLine("For ", text(grids), " files the median rank is ", text(selection.medianRank));
-    selection.ranks.push_back(selection.medianRank);
+  if (medianRank > 0) {
+    printLine("For ", text(grids), " files the median rank is ", text(medianRank));
+    ranks.push_back(medianRank);
   }
   std::vector<int> once;
-  for (const int rank : selection.ranks) {
+  for (const int rank : ranks) {
     if (rank < 1 || rank > grids)
       failRun(joined("ERROR - Unable to process rank ", text(rank), " as only ", text(grids),
                      " input grids."));
     if (std::ranges::find(once, rank) == once.end()) once.push_back(rank);
   }
-  selection.ranks = once;
+  return once;
 }
 
-// Calls take(cell, value) for every cell of the grid, in parallel.
-template <typename Take>
-void forValues(const Grid& grid, Take take) {
-  forRanges(grid.cellCount(), [&](std::int64_t from, std::int64_t to) {
-    for (auto i = static_cast<std::size_t>(from); i < static_cast<std::size_t>(to); ++i)
-      take(i, grid.values[i]);
-  });
-}
-
-void takeMinimum(Statistic& minimum, const Grid& grid, float number) {
-  forValues(grid, [&](std::size_t i, float value) {
-    float& least = minimum.values.values[i];
-    const bool dryBefore = number > 1.0F && !hasValue(least);
-    if (dryBefore || value >= least) return;
-    least = value;
-    minimum.sources[i] = hasValue(value) ? number : noValue;
-  });
-}
-
-void takeMaximum(Statistic& maximum, const Grid& grid, float number) {
-  forValues(grid, [&](std::size_t i, float value) {
-    float& greatest = maximum.values.values[i];
-    if (!hasValue(value) || value <= greatest) return;
-    greatest = value;
-    maximum.sources[i] = number;
-  });
-}
-
-void takeWetShare(Grid& count, const Grid& grid) {
-  forValues(grid, [&](std::size_t i, float value) {
-    if (hasValue(value))
-      count.values[i] = hasValue(count.values[i]) ? count.values[i] + 1.0F : 1.0F;
-  });
-}
-
-void prepare(const Settings& settings, const GridHeader& header, Selection& selection) {
-  if (selection.needsStack()) {
-    const std::int64_t cells = header.cellCount() * std::ssize(settings.inputFiles);
-    printLine("\nAllocating ", text(cells / 250000), " Mb of memory for storing all grids.");
+// The outputs can have one no-data value only. Values that are no usual numbers are replaced
+// anyway.
+void checkNoData(const GridStack& stack, const std::vector<std::string>& names) {
+  const double first = stack.header().noData;
+  for (std::size_t i = 1; i < stack.size(); ++i) {
+    const double other = stack.header(i).noData;
+    if (!isUsualNoData(first) || !isUsualNoData(other) || std::abs(first - other) <= 0.01) continue;
+    failRun(joined("ERROR - \"NODATA_value\" data does not match for grid ", names[0], " and ",
+                   names[i]));
   }
-  if (settings.statMin || settings.statAll) selection.minimum.emplace(header);
-  if (settings.statMax || settings.statAll) selection.maximum.emplace(header);
-  if (settings.statFrac || settings.statAll) selection.wetShare.emplace(header, noValue);
 }
 
-// The grids themselves, when a statistic needs them; else only the header of the first.
-GridStack readGrids(const Settings& settings, Selection& selection) {
-  GridStack stack;
-  Grid first;
-  float number = 0.0F;
-  for (const std::string& name : settings.inputFiles) {
-    Grid grid = readGrid(name, {.matching = number > 0.0F ? &first : nullptr, .sameNoData = true});
-    if (number == 0.0F) {
-      static_cast<GridHeader&>(first) = grid;
-      first.name = name;
-      prepare(settings, first, selection);
-    }
-    ++number;
-    if (selection.minimum) takeMinimum(*selection.minimum, grid, number);
-    if (selection.maximum) takeMaximum(*selection.maximum, grid, number);
-    if (selection.wetShare) takeWetShare(*selection.wetShare, grid);
-    if (selection.needsStack()) stack.push_back(std::move(grid));
-  }
-  printLine("\nFinished reading input grids.");
-  if (stack.empty()) stack.push_back(std::move(first));
+GridStack openGrids(const std::vector<std::string>& names) {
+  GridStack stack(names);
+  for (std::size_t i = 1; i < stack.size(); ++i) check_grids_match(stack.header(), stack.header(i));
+  checkNoData(stack, names);
   return stack;
 }
 
-// The value at a place among a cell's sorted values, and the number of its grid. Dry grids come
-// before wet ones, equal values in the order of the grids. Values are shuffled.
-struct Ranked {
-  float value;
-  float source;
-};
-Ranked valueAtRank(std::span<float> values, std::span<float> shuffled, int rank) {
-  constexpr float lowest = -std::numeric_limits<float>::infinity();
-  std::ranges::replace_if(
-      values, [](float value) { return !hasValue(value); }, lowest);
-  std::ranges::copy(values, shuffled.begin());
-  std::ranges::nth_element(shuffled, shuffled.begin() + (rank - 1));
-  const float found = shuffled[static_cast<std::size_t>(rank - 1)];
-  auto equalsBefore =
-      rank - 1 - std::ranges::count_if(values, [=](float value) { return value < found; });
-  std::size_t source = 0;
-  while (values[source] != found || equalsBefore-- > 0) ++source;
-  return {found == lowest ? noValue : found, static_cast<float>(source + 1)};
+template <typename Take>
+void readGrids(GridStack& stack, Take take) {
+  for (;;) {
+    {
+      const Stopwatch stopwatch(runTimes().reading);
+      if (!stack.readBand()) break;
+    }
+    forBlocks(stack, take);
+  }
+  printLine("\nFinished reading input grids.");
 }
 
-Statistic rankOf(const GridStack& stack, int rank) {
-  Statistic result(stack.front());
-  forCells(stack, [&](std::size_t cell, std::span<float> values, std::span<float> shuffled) {
-    if (std::ranges::none_of(values, hasValue)) return;
-    const Ranked ranked = valueAtRank(values, shuffled, rank);
-    result.values.values[cell] = ranked.value;
-    result.sources[cell] = ranked.source;
-  });
-  return result;
+void takeMinimum(const CellBlock& block, Statistic& minimum) {
+  const std::span<float> values = block.of(minimum.values);
+  const std::span<float> sources = block.of(minimum.sources);
+  std::ranges::fill(values, noValue);
+  for (std::size_t grid = 0; grid < block.grids.size(); ++grid)
+    takeBest<false>(block.grids[grid], static_cast<float>(grid + 1), values, sources);
+  // One dry grid makes the minimum dry.
+  for (std::size_t i = 0; i < block.size(); ++i) {
+    if (block.wet[i] == static_cast<float>(block.grids.size())) continue;
+    values[i] = noValue;
+    if (!sources.empty()) sources[i] = noValue;
+  }
+}
+
+void takeMaximum(const CellBlock& block, Statistic& maximum) {
+  const std::span<float> values = block.of(maximum.values);
+  const std::span<float> sources = block.of(maximum.sources);
+  std::ranges::fill(values, noValue);
+  std::ranges::fill(sources, noValue);
+  for (std::size_t grid = 0; grid < block.grids.size(); ++grid)
+    takeBest<true>(block.grids[grid], static_cast<float>(grid + 1), values, sources);
+}
+
+void takeWetShare(const CellBlock& block, GridCells& share) {
+  const auto grids = static_cast<float>(block.grids.size());
+  std::ranges::transform(block.wet, block.of(share).begin(),
+                         [=](float wet) { return wet > 0.0F ? wet / grids : noValue; });
 }
 
 std::string legendName(const Settings& settings) {
@@ -164,57 +113,107 @@ std::string legendName(const Settings& settings) {
              : settings.output.companion("_Src_legend.csv");
 }
 
-void writeWetShare(const Settings& settings, const Grid& count) {
-  printLine("\nProcessing grid fraction wet...");
-  const auto grids = static_cast<float>(settings.inputFiles.size());
-  GridCells share = cellwise(count, [=](float wet) { return wet / grids; });
-  printLine("Done.");
-  writeGrids(settings, count, {{"fraction values", "_Frac_Wet", share}});
+// How a statistic is called in the names of its files and in the lines about them.
+struct Words {
+  std::string_view suffix;  // "_Min": "_Min_Val" and "_Min_Src"
+  std::string_view values;  // "minimum": "minimum values"
+  std::string_view source;  // "minimum": "minimum source file"
+};
+
+void writeStatistic(const Settings& settings, const GridHeader& header, Statistic& statistic,
+                    const Words& words) {
+  writeGrids(settings, header,
+             {{joined(words.values, " values"), joined(words.suffix, "_Val"), statistic.values}});
+  if (!statistic.sources.empty())
+    writeGrids(
+        settings, header,
+        {{joined(words.source, " source file"), joined(words.suffix, "_Src"), statistic.sources}});
+}
+
+// All that one reading of the grids gives. What wasn't asked for is empty.
+struct Results {
+  std::optional<Statistic> minimum, maximum, ranked, mean;
+  GridCells wetShare;
+  std::optional<RankFinder> rankFinder;
+  std::optional<MeanFinder> meanFinder;
+
+  Results(const Settings& settings, const GridHeader& header, const std::vector<int>& ranks) {
+    const bool hasSources = !settings.noSourceGrid;
+    const auto prepare = [&](std::optional<Statistic>& statistic, bool isWanted) {
+      if (isWanted) statistic.emplace(header, hasSources);
+    };
+    prepare(minimum, settings.statMin || settings.statAll);
+    prepare(maximum, settings.statMax || settings.statAll);
+    prepare(ranked, !ranks.empty());
+    prepare(mean, settings.statMean || settings.statAll);
+    if (ranked) rankFinder.emplace(settings.inputFiles.size(), ranks.front());
+    if (mean) meanFinder.emplace(settings, header);
+    if (settings.statFrac || settings.statAll)
+      wetShare.resize(static_cast<std::size_t>(header.cellCount()));
+  }
+
+  void take(CellBlock& block) {
+    if (minimum) takeMinimum(block, *minimum);
+    if (maximum) takeMaximum(block, *maximum);
+    if (ranked) rankFinder->take(block, *ranked);
+    if (mean) meanFinder->take(block, *mean);
+    if (!wetShare.empty()) takeWetShare(block, wetShare);
+  }
+};
+
+// The first rank is there. Memory for all others may be more than there is, so each has a reading
+// of its own.
+void writeRanks(const Settings& settings, const GridHeader& header, Statistic& ranked,
+                const std::vector<int>& ranks, int medianRank) {
+  for (const int rank : ranks) {
+    if (rank != ranks.front()) {
+      GridStack stack = openGrids(settings.inputFiles);
+      const RankFinder finder(stack.size(), rank);
+      readGrids(stack, [&](CellBlock& block) { finder.take(block, ranked); });
+    }
+    const std::string suffix = rank == medianRank ? "_Median" : joined("_Rank", text(rank));
+    writeStatistic(settings, header, ranked, {suffix, "rank", "rank / median"});
+  }
 }
 
 }  // namespace
 
-void writeStatistic(const Settings& settings, Statistic statistic, const StatisticWords& words) {
-  const std::string valueText = joined(words.values, " values");
-  const std::string sourceText = joined(words.source, " source file");
-  const std::string valueSuffix = joined(words.suffix, "_Val");
-  const std::string sourceSuffix = joined(words.suffix, "_Src");
-  Grid& values = statistic.values;
-  writeGrids(settings, values, {{valueText, valueSuffix, values.values}});
-  if (!settings.noSourceGrid)
-    writeGrids(settings, values, {{sourceText, sourceSuffix, statistic.sources}});
-}
-
 void statistics(const Settings& settings) {
-  const std::size_t grids = settings.inputFiles.size();
+  const int grids = static_cast<int>(settings.inputFiles.size());
   printLine("\nProcessing Grid Stats.");
   if (grids < 2) failRun("ERROR - Expecting more than 1 grid for \"-stat\" option..");
-  printLine("Processing stats from ", text(static_cast<std::int64_t>(grids)), " grids.");
-  Selection selection;
-  selectRanks(settings, selection);
-  selection.mean = settings.statMean || settings.statAll;
-  if (selection.mean) checkMeanOptions(settings);
+  printLine("Processing stats from ", text(grids), " grids.");
+  const int medianRank = settings.statMedian || settings.statAll ? grids / 2 + 1 : 0;
+  const std::vector<int> ranks = selectRanks(settings, medianRank);
 
-  const GridStack stack = readGrids(settings, selection);
+  GridStack stack = openGrids(settings.inputFiles);
+  const GridHeader header = stack.header();
+  Results results(settings, header, ranks);
+  readGrids(stack, [&](CellBlock& block) { results.take(block); });
   if (!settings.noSourceGrid) writeSourceLegend(legendName(settings), settings.inputFiles);
 
-  if (selection.minimum) {
+  if (results.minimum) {
     printLine("\nProcessing grid minimums...\nDone.");
-    writeStatistic(settings, std::move(*selection.minimum), {"_Min", "minimum", "minimum"});
-    selection.minimum.reset();
+    writeStatistic(settings, header, *results.minimum, {"_Min", "minimum", "minimum"});
+    results.minimum.reset();
   }
-  if (selection.maximum) {
+  if (results.maximum) {
     printLine("\nProcessing grid maximums...\nDone.");
-    writeStatistic(settings, std::move(*selection.maximum), {"_Max", "maximums", "maximums"});
-    selection.maximum.reset();
+    writeStatistic(settings, header, *results.maximum, {"_Max", "maximums", "maximums"});
+    results.maximum.reset();
   }
-  for (const int rank : selection.ranks) {
-    const std::string suffix =
-        rank == selection.medianRank ? "_Median" : joined("_Rank", text(rank));
-    writeStatistic(settings, rankOf(stack, rank), {suffix, "rank", "rank / median"});
+  if (results.ranked) writeRanks(settings, header, *results.ranked, ranks, medianRank);
+  results.ranked.reset();
+  if (results.mean) {
+    printLine("\nProcessing grid mean...");
+    results.meanFinder->finish(*results.mean);
+    printLine("Done.");
+    writeStatistic(settings, header, *results.mean, {"_Mean", "mean", "mean"});
   }
-  if (selection.mean) writeStatistic(settings, meanOf(settings, stack), {"_Mean", "mean", "mean"});
-  if (selection.wetShare) writeWetShare(settings, *selection.wetShare);
+  if (!results.wetShare.empty()) {
+    printLine("\nProcessing grid fraction wet...\nDone.");
+    writeGrids(settings, header, {{"fraction values", "_Frac_Wet", results.wetShare}});
+  }
 }
 
 }  // namespace vortan::cellmorph
