@@ -1,0 +1,35 @@
+#include "common/control/commands.h"
+
+#include "common/control/control_lines.h"
+#include "common/files/registry.h"
+#include "common/text/text.h"
+
+namespace vortan {
+
+ControlLine::ControlLine(std::string_view file, std::string_view text) : file_(file), text_(text) {
+  ctlMatchCommand(text_, "*", "==", 0, value_, command_);
+  command_ = strTrim(command_);
+  value_ = strTrim(value_);
+}
+
+bool ControlLine::holds(std::string_view words) const { return strContainsNoCase(command_, words); }
+
+std::string ControlLine::behind(std::string_view words) const {
+  std::string rest;
+  strAfterKeyword(command_, words, rest);
+  return std::string(strTrim(rest));
+}
+
+bool ControlLine::says(std::string_view word) const { return strEqualNoCase(value_, word); }
+
+std::vector<ControlLine> readControlFile(const std::string& name) {
+  int unit = 0;
+  ENTEX_OPEN_FREE_UNIT(unit, "I ", name);
+  std::vector<ControlLine> lines;
+  for (std::string text; !fileUnit(unit).atEnd();)
+    if (ctlReadLine(unit, text)) lines.emplace_back(name, text);
+  ENTEX_CLOSE_UNIT(unit);
+  return lines;
+}
+
+}  // namespace vortan
