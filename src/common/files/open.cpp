@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "common/files/copy_tree.h"
+#include "common/files/embedding.h"
 #include "common/files/paths.h"
 #include "common/files/questions.h"
 #include "common/files/registry.h"

@@ -1,5 +1,6 @@
 #include "common/files/questions.h"
 
+#include "common/files/embedding.h"
 #include "common/files/paths.h"
 #include "common/files/registry.h"
 #include "common/files/run.h"

@@ -7,6 +7,7 @@
 #include <new>
 #include <utility>
 
+#include "common/files/embedding.h"
 #include "common/files/output_file.h"
 #include "common/files/questions.h"
 #include "common/files/registry.h"
@@ -21,8 +22,6 @@ namespace vortan {
 namespace {
 
 std::string startedAs;
-bool exitFlagInstalled = false;
-bool exitFlag = false;
 
 // Of grids and layers, in the order in which they are closed: grids may be written through layers.
 std::array<void (*)(), 2> closeSteps{};
@@ -137,11 +136,6 @@ void closeAtEndOfRun(OpenThings things, void (*close)()) {
   closeSteps[static_cast<std::size_t>(things)] = close;
 }
 
-void ENTEX_EXITS() {
-  const ENTEX_UNIT_REGISTRY& registry = entexRegistry();
-  endRun({.status = registry.useStoredExitStatus ? registry.exitStatus : 0, .pause = true});
-}
-
 void ENTEX_PAUSE() {
   const ENTEX_UNIT_REGISTRY& registry = entexRegistry();
   const std::string run = joined(registry.programName, " Simulation ", registry.simulationName);
@@ -157,41 +151,11 @@ void warnAndPause(std::string_view text, std::string_view line2) {
   ENTEX_PAUSE();
 }
 
-void do_exit() {
-  if (!exitFlagInstalled) ENTEX_EXITS();
-  exitFlag = true;
-}
-
-void ENTEX_EXIT_WITH_CODE(int status) {
-  if (entexRegistry().useStoredExitStatus) entexRegistry().exitStatus = status;
-  do_exit();
-}
-
-void ENTEX_INSTALL_EXIT_FLAG() {
-  exitFlagInstalled = true;
-  exitFlag = false;
-}
-
-bool exitRequested() { return exitFlag; }
-
 void printBuildAndArguments(const Arguments& arguments) {
   std::string count;
   appendFixed(count, static_cast<int>(arguments.size()) + 1, 3);
   printLine("\nBuild: ", versionText, "\n");
   printLine("\nFound", count, " arguments");
-}
-
-void ENTEX_SET_HOST_STATUS_POINTER(std::int64_t* status) { entexRegistry().hostStatus = status; }
-
-void ENTEX_SET_HOST_STATUS(std::int64_t value) {
-  if (entexRegistry().hostStatus) *entexRegistry().hostStatus = value;
-}
-
-void ENTEX_PRINT_HOST_STATUS() {
-  if (!entexRegistry().hostStatus) return;
-  std::string text;
-  appendFixed(text, *entexRegistry().hostStatus, 12);
-  printLine(text);
 }
 
 }  // namespace vortan

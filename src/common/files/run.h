@@ -6,7 +6,6 @@
 // through a C library's callback or out of a parallel loop.
 #pragma once
 
-#include <cstdint>
 #include <functional>
 #include <string>
 #include <string_view>
@@ -59,19 +58,6 @@ void closeAtEndOfRun(OpenThings things, void (*close)());
 // Waits for Enter; the end of input counts as Enter.
 void ENTEX_PAUSE();
 void warnAndPause(std::string_view text, std::string_view line2 = {});
-
-// For programs that embed this library. ENTEX_EXITS ends the run with the stored status, 1 unless
-// it was changed, and do_exit does the same until the exit flag is installed: then it only raises
-// the flag and returns.
-[[noreturn]] void ENTEX_EXITS();
-void do_exit();
-void ENTEX_EXIT_WITH_CODE(int status);
-void ENTEX_INSTALL_EXIT_FLAG();
-bool exitRequested();
-// Their variable that receives -66871011 when the run fails.
-void ENTEX_SET_HOST_STATUS_POINTER(std::int64_t* status);
-void ENTEX_SET_HOST_STATUS(std::int64_t value);
-void ENTEX_PRINT_HOST_STATUS();
 
 // The first lines of several programs: the build and how many words the command line holds, the
 // program's own name included.

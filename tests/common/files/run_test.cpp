@@ -5,6 +5,7 @@
 
 #include <cstdlib>
 
+#include "common/files/embedding.h"
 #include "common/files/output_file.h"
 #include "common/files/registry.h"
 #include "common/files/session.h"
