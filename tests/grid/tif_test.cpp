@@ -97,6 +97,7 @@ TEST(GeoTiff, KeepsValidCellsWhateverTheNoDataTextSays) {
   EXPECT_EQ(southernRow("-999"), (Cells{0, none, lowest}));
   EXPECT_EQ(southernRow("-3.40282346638529e+38"), (Cells{0, -999, none}));
   EXPECT_EQ(southernRow("********************"), (Cells{0, -999, lowest}));
+  EXPECT_EQ(southernRow("nan"), (Cells{0, -999, lowest}));
 }
 
 std::string projectionOf(const std::string& path) {
@@ -112,9 +113,9 @@ TEST(GeoTiff, CarriesTheProjectionOn) {
     folder.write("a.asc", asciiGrid({"1 2 3", "4 5 6"}));
     writeImage(folder.path("b.tif"),
                {.place = {100, 10, 0, 220, 0, -10}, .projection = system, .areaOrPoint = "Point"});
-    ASSERT_EQ(
-        runIn(folder, "cellmorph", {"-b", "-max", "-tif", "-out", "c", "b.tif", "b.tif"}).status,
-        0);
+    ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-max", "-tif", "-out", "c.tif", "a.asc", "b.tif"})
+                  .status,
+              0);
     EXPECT_EQ(projectionOf(folder.path("c.tif")), projectionOf(folder.path("b.tif")));
     EXPECT_NE(projectionOf(folder.path("c.tif")), "");
   }

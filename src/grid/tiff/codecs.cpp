@@ -10,7 +10,7 @@ namespace vortan {
 namespace {
 
 // Packs grids as small as zlib does at its usual level; higher ones take longer and gain nothing.
-constexpr int usualLevel = 4;
+constexpr int usualLevel = 3;
 
 // For a stream that holds more than the strip has room for.
 bool inflateStart(std::span<const std::byte> packed, std::span<std::byte> strip) {
