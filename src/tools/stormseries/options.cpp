@@ -3,6 +3,7 @@
 #include "common/files/command_line.h"
 #include "common/files/paths.h"
 #include "common/files/run.h"
+#include "common/messages/messages.h"
 #include "common/text/text.h"
 #include "host/console.h"
 #include "tools/stormseries/usage.h"
@@ -21,11 +22,11 @@ void readEventFile(SERIES_OPTIONS& options, CommandLine& line) {
   if (!line.next()) return;
   options.eventFile = strTrim(line.argument());
   if (line.isOption())
-    printLine("\nERROR - ", required);
+    msgWrite(1, joined("ERROR - ", required));
   else if (options.eventFile.empty())
-    printLine("\nERROR -", required, ", blank encountered.");
+    msgWrite(1, joined("ERROR -", required, ", blank encountered."));
   else if (findInputFile(options.eventFile).empty())
-    printLine("\nERROR - File ", options.eventFile, " does not exist.");
+    msgWrite(1, joined("ERROR - File ", options.eventFile, " does not exist."));
 }
 
 constexpr Option<SERIES_OPTIONS> switches[] = {
@@ -71,7 +72,8 @@ bool combinationWorks(const SERIES_OPTIONS& options) {
   bool works = true;
   for (const auto& refusal : refusals) {
     if (!refusal.met) continue;
-    printLine(refusal.message, "\n ");
+    msgWrite(0, refusal.message);
+    printLine(" ");
     works = false;
   }
   return works;
