@@ -32,7 +32,7 @@ std::array<Point, 13> searchPolygon(Point centre, float radius) {
 
 std::vector<Point> withVerticesInserted(std::span<const Point> line, float spacing,
                                         std::int64_t number) {
-  constexpr double most = 1e8;
+  constexpr double most = 1e7;
   double count = 0;
   for (std::size_t v = 1; v < line.size(); ++v) {
     count += 1 + verticesBetween(line[v - 1], line[v], spacing);
@@ -71,7 +71,8 @@ Samples Transect::within(const GridHeader& grid, Samples samples) const {
 }
 
 std::int64_t samplesTo(float distance, const GridHeader& grid) {
-  return static_cast<std::int64_t>(std::min(distance / static_cast<float>(grid.dx) + 1, 1e15f));
+  const float count = distance / static_cast<float>(grid.dx) + 1;
+  return static_cast<std::int64_t>(std::max(-1.0f, std::min(1e15f, count)));  // for NaN as well
 }
 
 }  // namespace vortan::cellmorph

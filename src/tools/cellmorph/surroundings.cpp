@@ -33,7 +33,8 @@ struct Reach {
   Reach(double coordinate, float radius, double origin, double dx, std::int64_t count) {
     const auto index = [&](double at) {
       const double cells = std::floor((at - origin) / dx);
-      return static_cast<std::int64_t>(std::clamp(cells, -2.0, static_cast<double>(count + 1)));
+      const auto highest = static_cast<double>(count + 1);
+      return static_cast<std::int64_t>(std::max(-2.0, std::min(highest, cells)));  // NaN as well
     };
     first = std::max<std::int64_t>(index(coordinate - radius) - 1, 0);
     middle = std::clamp<std::int64_t>(index(coordinate), 0, count - 1);
