@@ -15,6 +15,8 @@ namespace {
 
 namespace fs = std::filesystem;
 
+constexpr const char* olderEnding = "-older";
+
 // One file on its way, and what stood in its place.
 struct Step {
   const Renaming& file;
@@ -32,11 +34,12 @@ struct Step {
     return isCopied;
   }
 
+  // What was copied stays: the bytes before it are gone.
   void undo() const {
     std::error_code ignored;
-    if (isCopied) return;
-    fs::rename(file.to, file.from, ignored);
-    if (!older.empty()) fs::rename(older, file.to, ignored);
+    if (!isCopied) fs::rename(file.to, file.from, ignored);
+    if (!isCopied && !older.empty()) fs::rename(older, file.to, ignored);
+    fs::remove(file.from + olderEnding, ignored);
   }
 
   void finish() const {
@@ -48,7 +51,7 @@ struct Step {
  private:
   void keepOlder() {
     std::error_code failure;
-    const std::string name = file.from + "-older";
+    const std::string name = file.from + olderEnding;
     fs::create_hard_link(file.to, name, failure);
     if (!failure) older = name;
   }
