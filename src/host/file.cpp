@@ -14,6 +14,7 @@
 #include <cerrno>
 #include <cstdio>
 #include <cstring>
+#include <memory>
 #include <random>
 #include <utility>
 #include <vector>
@@ -191,7 +192,8 @@ namespace {
 
 constexpr int endingSignals[] = {SIGINT, SIGTERM, SIGHUP};
 
-std::vector<std::string> temporaryFiles;
+// Never destroyed: outputs that nobody closed are given up at the very end of the program.
+std::vector<std::string>& temporaryFiles = *std::make_unique<std::vector<std::string>>().release();
 std::atomic_flag temporaryFilesInUse;
 
 // The handler takes the lock too. It can't meet a holder on its own thread, because a holder has

@@ -29,17 +29,20 @@ std::array<void (*)(), 2> closeSteps{};
 // Calls what may end the run.
 template <typename Routine>
 RunEnd endOf(const Routine& routine) {
+  std::string message;
   try {
     routine();
     return {0};
   } catch (RunEnd& end) {
     return std::move(end);
   } catch (const std::bad_alloc&) {
-    msgWrite(1, "ERROR - Could not allocate enough memory (RAM).");
+    message = "ERROR - Could not allocate enough memory (RAM).";
   } catch (const std::exception& problem) {
-    msgWrite(1, joined("ERROR - ", problem.what()));
+    message = problem.what();
+    if (!message.starts_with("ERROR")) message.insert(0, "ERROR - ");
   }
-  return {.status = 1, .pause = true};
+  msgWrite(1, message);
+  return {.status = 1, .reason = message.substr(0, message.find('\n')), .pause = true};
 }
 
 // After a failure the outputs that are still open are given up.
@@ -92,6 +95,7 @@ int runProgram(int argc, char** argv, void (*run)(const Arguments& arguments)) {
 
   RunEnd end = endOf([=] { run(Arguments(argv + std::min(argc, 1), argv + argc)); });
   closeEverything(end);
+  if (messageCounts().errors > 0 && end.status == 0) end.status = 1;
   if (!end.lastWords.empty()) printLine(end.lastWords);
   if (end.pause) waitAtTheEnd(end);
 
@@ -126,10 +130,11 @@ void finishRun(bool batch, std::string_view lastWords) {
 
 bool succeeds(const std::function<void()>& work, std::string& reason) {
   const std::int64_t filesBefore = openedFileCount();
+  const int errorsBefore = messageCounts().errors;
   RunEnd end = endOf(work);
   closeEverything(end, filesBefore);
   reason = end.reason.empty() ? "failed for the reason above" : end.reason;
-  return end.status == 0;
+  return end.status == 0 && messageCounts().errors == errorsBefore;
 }
 
 void closeAtEndOfRun(OpenThings things, void (*close)()) {

@@ -25,8 +25,8 @@ struct RunEnd {
 
 using Arguments = std::vector<std::string>;  // without the program's own name
 
-// What main() returns: the status that the run ended with. Running out of memory and unexpected
-// exceptions are reported here and give 1.
+// What main() returns: the status that the run ended with. Running out of memory and other
+// exceptions are reported here and give 1. So does a run that went on after an ERROR message.
 int runProgram(int argc, char** argv, void (*run)(const Arguments& arguments));
 const std::string& programPath();  // as the program was started
 

@@ -117,7 +117,8 @@ struct GisProjection {
   std::string wkt{};       // the text of a .prj file, or the definition in a GeoPackage
   std::string coordSys{};  // the CoordSys line of a .mif file
   std::string organization{};
-  int code = 0;  // "EPSG" and 28355, where the file says so
+  int code = 0;        // "EPSG" and 28355, where the file says so
+  std::string name{};  // in a GeoPackage; else that of the text
 
   bool empty() const { return wkt.empty() && coordSys.empty() && code == 0; }
 };

@@ -10,6 +10,14 @@ std::unique_ptr<GPKG_TABLE> open(std::string_view reference) {
   return gpkgOpenTable(reference, {}, GisMode::input, GPKG_KIND::any);
 }
 
+std::unique_ptr<GPKG_TABLE> openIfThere(std::string_view reference) {
+  try {
+    return open(reference);
+  } catch (const GpkgError&) {
+    return nullptr;
+  }
+}
+
 bool isLayer(std::string_view table) {
   return !strEqualNoCase(table.substr(0, 5), "gpkg_") &&
          !strEqualNoCase(table.substr(0, 6), "rtree_");
@@ -39,8 +47,8 @@ bool gpkgTableExists(const std::string& database, std::string_view table) {
   }
 }
 
-std::optional<GPKG_SRS> gpkgReadProjection(const GPKG_TABLE& table) {
-  try {
+GPKG_SRS gpkgReadProjection(const GPKG_TABLE& table) {
+  return gpkgStep("ERROR 0643 - extracting projection from ", table, [&] {
     // The newer text stands in a column that not every file has.
     SQLITE_STATEMENT rows(table.connection(),
                           "SELECT s.srs_name, s.srs_id, s.organization, s.organization_coordsys_id,"
@@ -56,36 +64,32 @@ std::optional<GPKG_SRS> gpkgReadProjection(const GPKG_TABLE& table) {
       if (rows.columnName(column) == "definition_12_063" && !rows.text(column).empty())
         srs.definition_12_063 = rows.text(column);
     return srs;
-  } catch (const SqliteError& error) {
-    gpkgReport(joined("ERROR 0643 - extracting projection from ", table.title(), " - "), error);
-    return std::nullopt;
-  }
+  });
 }
 
-std::optional<GPKG_SRS> gpkgReadProjection(std::string_view reference) {
-  const auto table = open(reference);
-  return table ? gpkgReadProjection(*table) : std::nullopt;
+GPKG_SRS gpkgReadProjection(std::string_view reference) {
+  return gpkgReadProjection(*open(reference));
 }
 
 GPKG_KIND gpkgTableDataType(std::string_view reference) {
-  const auto table = open(reference);
+  const auto table = openIfThere(reference);
   return !table ? GPKG_KIND::any : table->isRaster ? GPKG_KIND::raster : GPKG_KIND::features;
 }
 
-std::optional<GPKG_BOX> gpkgReadExtent(std::string_view reference) {
-  const auto table = open(reference);
+std::optional<Box> gpkgReadExtent(std::string_view reference) {
+  const auto table = openIfThere(reference);
   if (!table) return std::nullopt;
   SQLITE_STATEMENT rows(table->connection(),
                         "SELECT min_x, max_x, min_y, max_y FROM gpkg_contents "
                         "WHERE table_name = ? AND min_x IS NOT NULL");
   rows.bind(1, table->name);
   if (!rows.step()) return std::nullopt;
-  return GPKG_BOX{rows.real(0), rows.real(1), rows.real(2), rows.real(3)};
+  return Box{rows.real(0), rows.real(1), rows.real(2), rows.real(3)};
 }
 
 std::int64_t gpkgLastChange(std::string_view reference) {
   std::int64_t seconds = -1;
-  if (const auto table = open(reference))
+  if (const auto table = openIfThere(reference))
     UTC2Seconds(table->connection().queryText(
                     "SELECT last_change FROM gpkg_contents WHERE table_name = ?", table->name),
                 seconds);

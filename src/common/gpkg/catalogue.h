@@ -17,15 +17,13 @@ std::vector<std::string> gpkgListLayers(const std::string& database);
 
 bool gpkgTableExists(const std::string& database, std::string_view table);
 
-// The projection of a layer or grid. Nothing after a message.
-std::optional<GPKG_SRS> gpkgReadProjection(std::string_view reference);
-std::optional<GPKG_SRS> gpkgReadProjection(const GPKG_TABLE& table);
+// The system of a layer or grid: "undefined" when the file names none. Throws GpkgError.
+GPKG_SRS gpkgReadProjection(std::string_view reference);
+GPKG_SRS gpkgReadProjection(const GPKG_TABLE& table);
 
-// What a reference names: `any` when it is neither, or can't be opened.
+// The others have no answer when the table can't be opened.
 GPKG_KIND gpkgTableDataType(std::string_view reference);
-
-std::optional<GPKG_BOX> gpkgReadExtent(std::string_view reference);
-// Seconds since 1970; -1 when the file doesn't say.
-std::int64_t gpkgLastChange(std::string_view reference);
+std::optional<Box> gpkgReadExtent(std::string_view reference);
+std::int64_t gpkgLastChange(std::string_view reference);  // seconds since 1970, or -1
 
 }  // namespace vortan

@@ -21,9 +21,10 @@ std::string gpkgTypeOf(const GisField& field);
 // A value of the current row. Texts are copied: an output in the same file ends the query.
 GisValue gpkgValue(GisFieldType type, const SQLITE_STATEMENT& row, int column, KeptTexts& kept);
 
-// Binds a value of a record as the field's type wants it; NULL when it is none of that type. The
-// buffer holds what had to be written in another way, until the statement has run.
-void gpkgBindValue(SQLITE_STATEMENT& statement, int parameter, GisFieldType type,
+// Binds a value of a record as the field's type wants it; NULL when it is none of that type. A text
+// that is longer than the field widens it. The buffer holds what had to be written in another way,
+// until the statement has run.
+void gpkgBindValue(SQLITE_STATEMENT& statement, int parameter, GisField& field,
                    const GisValue& value, std::string& buffer);
 
 }  // namespace vortan

@@ -61,7 +61,17 @@ bool holdsSomething(const std::string& name) {
   return fs::exists(name, error) && fs::file_size(name, error) != 0;
 }
 
+std::string messageOf(std::string_view message, const SqliteError& reason, std::string_view hint) {
+  std::string text = joined(message, reason.text);
+  for (const std::string_view line : {hint, std::string_view(reason.sql)})
+    if (!line.empty()) text += joined("\n", line);
+  return text;
+}
+
 }  // namespace
+
+GpkgError::GpkgError(std::string_view message, const SqliteError& reason, std::string_view hint)
+    : std::runtime_error(messageOf(message, reason, hint)) {}
 
 bool gpkgIsMarked(const SQLITE_DATABASE& connection) {
   const std::int64_t id = connection.queryInteger("PRAGMA application_id");
@@ -81,9 +91,10 @@ void GPKG_DATABASE_TYPE::beginWriting() {
     if (connection_.inTransaction()) return;
     connection_.stopQueries();  // the readers go on with the new connection
   }
-  while (!holdsSomething(fileName_)) {
+  for (int attempt = 1; !holdsSomething(fileName_); ++attempt) {
     if (create()) return;
     connection_ = {};
+    if (attempt == 100) throw SqliteError{false, "the file can't be created", {}};
   }
   if (!connection_.isWritable()) connection_ = SQLITE_DATABASE(fileName_, Access::update);
   connection_.letOthersRead();
@@ -109,7 +120,10 @@ bool GPKG_DATABASE_TYPE::create() {
     fs::remove(hidden, error);
   } catch (const SqliteError& failure) {
     if (connection_.isOpen() && connection_.wasMoved()) return false;
-    if (failure.isBusy || !fs::remove(hidden, error)) throw;
+    if (failure.isBusy) throw;
+    const bool isLeftover = holdsSomething(hidden);
+    fs::remove(hidden, error);
+    if (!isLeftover) throw;
   }
   return false;
 }

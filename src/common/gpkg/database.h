@@ -8,6 +8,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <stdexcept>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -19,6 +20,13 @@ namespace vortan {
 constexpr std::int64_t gpkgApplicationId = 0x47504B47;  // "GPKG"
 // Whether the file's header says that it is a GeoPackage, of any version.
 bool gpkgIsMarked(const SQLITE_DATABASE& connection);
+
+// What went wrong, as the whole message for the user. Nobody needs to catch it: it ends the run.
+struct GpkgError : std::runtime_error {
+  using std::runtime_error::runtime_error;
+  // The message ends with the library's reason.
+  GpkgError(std::string_view message, const SqliteError& reason, std::string_view hint = {});
+};
 
 struct GPKG_TABLE;
 

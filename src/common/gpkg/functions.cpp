@@ -7,21 +7,21 @@
 namespace vortan {
 namespace {
 
-bool boxOf(sqlite3_value* value, GPKG_BOX& box) {
+bool boxOf(sqlite3_value* value, Box& box) {
   const auto* bytes = static_cast<const std::byte*>(sqlite3_value_blob(value));
   return gpkgBlobBox({bytes, static_cast<std::size_t>(sqlite3_value_bytes(value))}, box);
 }
 
 // These are called by the library, so nothing may be thrown.
 void stIsEmpty(sqlite3_context* context, int, sqlite3_value** values) noexcept {
-  GPKG_BOX box;
+  Box box;
   if (sqlite3_value_type(values[0]) == SQLITE_BLOB)
     sqlite3_result_int(context, !boxOf(values[0], box));
 }
 
-template <double GPKG_BOX::*side>
+template <double Box::*side>
 void stSide(sqlite3_context* context, int, sqlite3_value** values) noexcept {
-  GPKG_BOX box;
+  Box box;
   if (sqlite3_value_type(values[0]) == SQLITE_BLOB && boxOf(values[0], box))
     sqlite3_result_double(context, box.*side);
 }
@@ -31,10 +31,10 @@ struct Function {
   void (*call)(sqlite3_context*, int, sqlite3_value**) noexcept;
 };
 constexpr Function functions[] = {{"ST_IsEmpty", stIsEmpty},
-                                  {"ST_MinX", stSide<&GPKG_BOX::minX>},
-                                  {"ST_MaxX", stSide<&GPKG_BOX::maxX>},
-                                  {"ST_MinY", stSide<&GPKG_BOX::minY>},
-                                  {"ST_MaxY", stSide<&GPKG_BOX::maxY>}};
+                                  {"ST_MinX", stSide<&Box::minX>},
+                                  {"ST_MaxX", stSide<&Box::maxX>},
+                                  {"ST_MinY", stSide<&Box::minY>},
+                                  {"ST_MaxY", stSide<&Box::maxY>}};
 
 }  // namespace
 

@@ -189,7 +189,7 @@ class BlobReader {
 struct GPKG_BLOB_HEADER {
   bool isEmpty = false;
   bool hasBox = false;
-  GPKG_BOX box;
+  Box box;
 };
 
 // Leaves the reader at the geometry.
@@ -213,26 +213,33 @@ GPKG_BLOB_HEADER ParseGpkgBlobHeader(BlobReader& reader) {
   return header;
 }
 
-// One point, line or polygon. Parts without points are left out.
-void readSimple(BlobReader& reader, GPKG_TYPE type, GIS_OBJECT_TYPE& object) {
+// One point, line or polygon. Parts without points are left out. So are those with too few of them
+// and the holes of such a ring; the result is then false.
+bool readSimple(BlobReader& reader, GPKG_TYPE type, GIS_OBJECT_TYPE& object) {
   if (type == GPKG_TYPE::point) {
     reader.takePoints(1, object.points);
     // This is how an empty point is written.
     if (reader.good && std::isnan(object.points.back().x)) object.points.pop_back();
-    return;
+    return true;
   }
   const bool isPolygon = type == GPKG_TYPE::polygon;
   const std::size_t parts = isPolygon ? reader.next<std::uint32_t>() : 1;
+  bool isWhole = true, hasOuterRing = true;
   for (std::size_t part = 0; part < parts && reader.good; ++part) {
     const std::size_t begin = object.points.size();
     const auto count = reader.next<std::uint32_t>();
-    if (count == 0) continue;
-    if (count < (isPolygon ? 3 : 2)) reader.good = false;
-    object.partStarts.push_back(begin);
     reader.takePoints(count, object.points);
-    if (isPolygon && reader.good && object.points.back() != object.points[begin])
-      object.points.push_back(object.points[begin]);
+    if (count >= (isPolygon ? 3 : 2) && hasOuterRing) {
+      object.partStarts.push_back(begin);
+      if (isPolygon && reader.good && object.points.back() != object.points[begin])
+        object.points.push_back(object.points[begin]);
+    } else if (reader.good) {
+      object.points.resize(begin);
+      hasOuterRing = part > 0 && hasOuterRing;
+      isWhole = isWhole && count == 0;
+    }
   }
+  return isWhole;
 }
 
 constexpr std::array<GisKind, 7> kinds = {
@@ -247,9 +254,12 @@ constexpr std::array<std::string_view, 7> typeNames = {
 std::string_view gpkgTypeName(GPKG_TYPE type) { return typeNames[static_cast<std::size_t>(type)]; }
 
 GPKG_TYPE gpkgEncodeGeometry(const GIS_OBJECT_TYPE& object, int srsId, std::vector<std::byte>& blob,
-                             GPKG_BOX& box, GPKG_BOX& extent) {
+                             Box& box, Box& extent) {
   box = {};
-  for (const Point& point : object.points) box.add(point);
+  if (object.kind == GisKind::text)
+    box.add(object.points.front());  // the others are the corners of the label
+  else
+    for (const Point& point : object.points) box.add(point);
   const bool isFinite = settleSide(box.minX, extent.minX, std::min<double>) &
                         settleSide(box.maxX, extent.maxX, std::max<double>) &
                         settleSide(box.minY, extent.minY, std::min<double>) &
@@ -281,20 +291,22 @@ GPKG_DECODED gpkgDecodeGeometry(GPKG_BLOB blob, GIS_OBJECT_TYPE& object) {
   if (!reader.good) return {Result::invalid};
   if (type < 1 || type > 6) return {Result::unsupported, type};
 
-  if (type <= 3) {
-    readSimple(reader, static_cast<GPKG_TYPE>(type), object);
-  } else {
-    const auto members = reader.next<std::uint32_t>();
-    for (std::uint32_t i = 0; i < members && reader.good; ++i) {
-      if (reader.beginGeometry() != type - 3) reader.good = false;
-      readSimple(reader, static_cast<GPKG_TYPE>(type - 3), object);
-    }
+  bool isWhole = true;
+  const bool isMulti = type > 3;
+  const auto memberType = static_cast<GPKG_TYPE>(isMulti ? type - 3 : type);
+  const std::size_t members = isMulti ? reader.next<std::uint32_t>() : 1;
+  for (std::size_t i = 0; i < members && reader.good; ++i) {
+    if (isMulti && reader.beginGeometry() != type - 3) reader.good = false;
+    isWhole = readSimple(reader, memberType, object) && isWhole;
   }
   if (!reader.good) return {Result::invalid, type};
-  if (object.points.empty()) return {Result::empty, type};
+  if (object.points.empty()) return {isWhole ? Result::empty : Result::invalid, type};
   if (object.partStarts.size() == 1) object.partStarts.clear();
-  object.kind = kinds[static_cast<std::size_t>(type)];
-  return {Result::read, type};
+  // A geometry of one member is the same as that member.
+  const bool isSingle =
+      object.partStarts.empty() && (memberType != GPKG_TYPE::point || object.points.size() == 1);
+  object.kind = kinds[static_cast<std::size_t>(isSingle ? memberType : GPKG_TYPE{type})];
+  return {Result::read, type, isWhole};
 }
 
 int gpkgBlobGeometryType(GPKG_BLOB blob) {
@@ -308,7 +320,7 @@ bool gpkgBlobHasZ(GPKG_BLOB blob) { return gpkgBlobGeometryType(blob) / 1000 % 2
 
 bool gpkgBlobHasM(GPKG_BLOB blob) { return gpkgBlobGeometryType(blob) / 1000 >= 2; }
 
-bool gpkgBlobBox(GPKG_BLOB blob, GPKG_BOX& box) {
+bool gpkgBlobBox(GPKG_BLOB blob, Box& box) {
   BlobReader reader(blob);
   const GPKG_BLOB_HEADER header = ParseGpkgBlobHeader(reader);
   if (!reader.good || header.isEmpty) return false;

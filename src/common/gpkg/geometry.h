@@ -19,8 +19,6 @@ namespace vortan {
 
 using GPKG_BLOB = std::span<const std::byte>;
 
-using GPKG_BOX = Box;
-
 // Types without their forms for Z and M, as numbered in the blob.
 enum class GPKG_TYPE {
   geometry,  // any
@@ -37,14 +35,15 @@ std::string_view gpkgTypeName(GPKG_TYPE type);  // "POINT", as in the tables of 
 // other ring start a polygon; two or more of them make a multi-polygon. Gives the object's box and
 // widens the layer's extent.
 GPKG_TYPE gpkgEncodeGeometry(const GIS_OBJECT_TYPE& object, int srsId, std::vector<std::byte>& blob,
-                             GPKG_BOX& box, GPKG_BOX& extent);
+                             Box& box, Box& extent);
 
 struct GPKG_DECODED {
   enum class Result { read, empty, invalid, unsupported } result;
-  int type = 0;  // the base type; above 6 it is unsupported
+  int type = 0;         // the base type; above 6 it is unsupported
+  bool isWhole = true;  // else parts with too few points were left out
 };
-// Reads the geometry with every part; Z and M are passed over. Whatever the bytes are, none past
-// their end is read.
+// Reads the geometry with every part; Z and M are passed over. A geometry of one member becomes
+// that member. Whatever the bytes are, none past their end is read.
 GPKG_DECODED gpkgDecodeGeometry(GPKG_BLOB blob, GIS_OBJECT_TYPE& object);
 
 // The type as numbered in the blob: 1000 more than the base type with Z, 2000 with M, 3000 with
@@ -55,6 +54,6 @@ bool gpkgBlobHasM(GPKG_BLOB blob);
 
 // The bounding box, from the header where it is there. False: empty, or no geometry that can be
 // read.
-bool gpkgBlobBox(GPKG_BLOB blob, GPKG_BOX& box);
+bool gpkgBlobBox(GPKG_BLOB blob, Box& box);
 
 }  // namespace vortan

@@ -7,8 +7,8 @@
 #include "common/gis/backend.h"
 #include "common/gis/projection.h"
 #include "common/gpkg/catalogue.h"
-#include "common/gpkg/feature_reader.h"
-#include "common/gpkg/feature_writer.h"
+#include "common/gpkg/table_reader.h"
+#include "common/gpkg/table_writer.h"
 #include "common/text/text.h"
 
 namespace vortan {
@@ -16,33 +16,18 @@ namespace {
 
 constexpr int handleCount = 100;
 
-std::unique_ptr<GPKG_TABLE> openTable(const LayerRequest& request, GisMode mode,
-                                      std::string_view letter = {}) {
-  auto table = gpkgOpenTable(request.name, letter, mode, GPKG_KIND::features);
-  if (!table) failRun();
-  return table;
-}
-
 class GeoPackageInput : public LayerInput {
  public:
   explicit GeoPackageInput(const LayerRequest& request)
-      : reader_(openTable(request, GisMode::input)) {}
+      : reader_(gpkgOpenTable(request.name, {}, GisMode::input, GPKG_KIND::features)) {}
 
   void readHeader(GisHeader& header) override {
     header.fields = reader_.fields();
     header.letters = reader_.letters();
-    const auto srs = gpkgReadProjection(reader_.table());
-    if (!srs) failRun();
-    const bool isDefined = srs->definition != "undefined";
-    const std::string& definition = isDefined ? srs->definition : srs->definition_12_063;
-    if (definition == "undefined") return;
-    header.projection.wkt = definition;
-    if (srs->organization != "NONE") {
-      header.projection.organization = srs->organization;
-      header.projection.code = srs->organization_coordsys_id;
-    }
+    header.projection = gpkgProjection(gpkgReadProjection(reader_.table()));
+    if (header.projection.empty()) return;
     const std::string& expected = gisSettings().expected.wkt;
-    if (!expected.empty() && !isExpectedWkt(definition, expected))
+    if (!expected.empty() && !isExpectedWkt(header.projection.wkt, expected))
       reportProjection(".gpkg layer", "GPKG");
   }
   std::int64_t recordCount() override { return reader_.count(); }
@@ -54,7 +39,7 @@ class GeoPackageInput : public LayerInput {
   const GPKG_TABLE& table() const { return reader_.table(); }
 
  private:
-  FEATURE_READER reader_;
+  FeatureTableReader reader_;
 };
 
 // A table for each geometry letter.
@@ -63,47 +48,39 @@ class GeoPackageOutput : public LayerOutput {
   explicit GeoPackageOutput(const LayerRequest& request) {
     tables_.reserve(request.letters.size());
     for (const char& letter : request.letters)
-      tables_.emplace_back(openTable(request, GisMode::output, std::string_view(&letter, 1)),
+      tables_.emplace_back(gpkgOpenTable(request.name, std::string_view(&letter, 1),
+                                         GisMode::output, GPKG_KIND::features),
                            letter);
   }
 
   void writeHeader(const GisHeader& header) override {
-    for (FEATURE_WRITER& table : tables_) table.createTable(header);
+    for (FeatureTableWriter& table : tables_) table.createTable(header);
   }
   void write(const GIS_OBJECT_TYPE& object, const GisRecord& record) override {
-    forTablesOf(object.kind, [&](FEATURE_WRITER& table) { table.write(object, record); });
+    forTablesOf(object.kind, [&](FeatureTableWriter& table) { table.write(object, record); });
   }
-  void flush() override {
-    const bool good = finish();
-    commit();
-    if (!good) failRun();
+  void flush() override { keep(true); }
+  void close() override {
+    for (FeatureTableWriter& table : tables_) table.close();
+  }
+
+  // What was written so far.
+  void keep(bool withIndex) {
+    for (FeatureTableWriter& table : tables_) table.makeReadable(withIndex);
+    if (tables_.empty()) return;
+    const GPKG_TABLE& table = tables_.front().table();
+    gpkgStep("ERROR 0636 - committing to geopackage: ", table, [&] { table.database->commit(); });
   }
   const GPKG_TABLE* table(std::size_t number) const {
     return number >= 1 && number <= tables_.size() ? &tables_[number - 1].table() : nullptr;
   }
-  void commit() {
-    for (FEATURE_WRITER& table : tables_) table.describe();
-    if (!tables_.empty()) tables_.front().commit();
-  }
-  void close() override {
-    if (outputsAreGivenUp()) return;
-    const bool good = finish();
-    for (FEATURE_WRITER& table : tables_) table.close();
-    if (!good) failRun();
-  }
 
  private:
-  bool finish() {
-    bool good = true;
-    for (FEATURE_WRITER& table : tables_) good = table.finish() && good;
-    return good;
-  }
-
   template <typename Write>
   void forTablesOf(GisKind kind, Write write) {
     const char letter = gisLetter(kind);
     bool isWritten = false;
-    for (FEATURE_WRITER& table : tables_) {
+    for (FeatureTableWriter& table : tables_) {
       if (kind != GisKind::none && table.letter() != letter) continue;
       write(table);
       isWritten = true;
@@ -116,7 +93,7 @@ class GeoPackageOutput : public LayerOutput {
           joined("             ", gisKindName(kind)));
   }
 
-  std::vector<FEATURE_WRITER> tables_;
+  std::vector<FeatureTableWriter> tables_;
 };
 
 GeoPackageOutput* outputOf(int gisID) { return dynamic_cast<GeoPackageOutput*>(gisOutput(gisID)); }
@@ -140,7 +117,7 @@ LayerReference gpkgTableSource(int gisID, std::size_t number) {
 }
 
 void gisCommitTransaction(int gisID) {
-  if (GeoPackageOutput* output = outputOf(gisID)) output->commit();
+  if (GeoPackageOutput* output = outputOf(gisID)) output->keep(false);
 }
 
 void gisWriteSpatialIndexes() {

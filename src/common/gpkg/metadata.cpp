@@ -102,22 +102,33 @@ void readAuthority(const WktNode& system, GPKG_SRS& srs) {
 
 }  // namespace
 
-bool gpkgParseSrsText(std::string_view text, GPKG_SRS& srs) {
-  srs = {};
+GPKG_SRS gpkgParseSrsText(std::string_view text) {
+  text = strTrim(text);
+  if (text.starts_with('\'')) text.remove_prefix(1);
+  if (text.ends_with('\'')) text.remove_suffix(1);
   const int count = strCountFields(text, "|");
-  if (count != 5) {
-    printLine("Incorrect number of parts for GPKG projection (require 5, found ", strFromInt(count),
-              ")");
-    return false;
+  if (count != 5)
+    throw GpkgError(
+        joined("ERROR - number of gpkg projection items must equal 5\n"
+               "Incorrect number of parts for GPKG projection (require 5, found ",
+               strFromInt(count), ")"));
+  const auto part = [&](int i) { return std::string(strTrim(strField(text, "|", i))); };
+  GPKG_SRS srs{.srs_name = part(1), .organization = part(3), .definition = part(5)};
+  if (!strReadInt(part(2), srs.srs_id) || !strReadInt(part(4), srs.organization_coordsys_id))
+    throw GpkgError("ERROR - Issue reading GPKG part as integer value");
+  return srs;
+}
+
+GisProjection gpkgProjection(const GPKG_SRS& srs) {
+  GisProjection projection;
+  projection.wkt = srs.definition == "undefined" ? srs.definition_12_063 : srs.definition;
+  if (projection.wkt == "undefined") return {};
+  projection.name = srs.srs_name;
+  if (srs.organization != "NONE") {
+    projection.organization = srs.organization;
+    projection.code = srs.organization_coordsys_id;
   }
-  const auto part = [&](int i) { return strTrim(strField(text, "|", i)); };
-  srs.srs_name = part(1);
-  srs.organization = part(3);
-  srs.definition = part(5);
-  if (strReadInt(part(2), srs.srs_id) && strReadInt(part(4), srs.organization_coordsys_id))
-    return true;
-  printLine("Issue reading GPKG part as integer value");
-  return false;
+  return projection;
 }
 
 void gpkgCreateMetadataTables(const SQLITE_DATABASE& database) {
@@ -160,7 +171,8 @@ int gpkgProjectionId(const SQLITE_DATABASE& database, const GisProjection& proje
   srs.organization_coordsys_id = projection.code;
   const std::vector<WktNode> nodes = parseWkt(srs.definition);
   if (nodes.empty()) return srs.srs_id;
-  if (!nodes[0].values.empty()) srs.srs_name = nodes[0].values[0];
+  srs.srs_name = projection.name;
+  if (srs.srs_name.empty() && !nodes[0].values.empty()) srs.srs_name = nodes[0].values[0];
   if (srs.organization_coordsys_id == 0) readAuthority(nodes[0], srs);
 
   const bool hasCode = srs.organization_coordsys_id > 0 && !srs.organization.empty();
@@ -189,10 +201,10 @@ int gpkgProjectionId(const SQLITE_DATABASE& database, const GisProjection& proje
   return srs.srs_id;
 }
 
-void gpkgWriteGPKGContents(const GPKG_TABLE& table, const GPKG_BOX& extent) {
+void gpkgWriteGPKGContents(const GPKG_TABLE& table, const Box& extent) {
   const std::string_view dataType = table.isRaster ? "2d-gridded-coverage" : "features";
   const bool isEmpty = !std::isfinite(extent.minX) || !std::isfinite(extent.minY);
-  const GPKG_BOX box = isEmpty ? GPKG_BOX{0, 0, 0, 0} : extent;
+  const Box box = isEmpty ? Box{0, 0, 0, 0} : extent;
   // The identifier must be the only one of its kind in the file.
   table.connection().execute(
       "INSERT INTO gpkg_contents "

@@ -18,12 +18,13 @@ struct GPKG_SRS {
   std::string organization = "NONE";
   int organization_coordsys_id = -1;
   std::string definition = "undefined";  // WKT
-  std::string description;
+  std::string description{};
   std::string definition_12_063 = "undefined";  // WKT of 2015, in files that have the column
 };
 
-// "name|id|organization|id there|definition". False after a message.
-bool gpkgParseSrsText(std::string_view text, GPKG_SRS& srs);
+// "name|id|organization|id there|definition", also in single quotes. Throws GpkgError.
+GPKG_SRS gpkgParseSrsText(std::string_view text);
+GisProjection gpkgProjection(const GPKG_SRS& srs);  // empty when it is undefined
 
 // Creates what is missing of the header, the tables and the rows that every GeoPackage has. Files
 // of other versions keep theirs.
@@ -36,7 +37,7 @@ void gpkgWriteProjection(const SQLITE_DATABASE& database, const GPKG_SRS& srs);
 int gpkgProjectionId(const SQLITE_DATABASE& database, const GisProjection& projection);
 
 // The table's row in gpkg_contents, with its true extent.
-void gpkgWriteGPKGContents(const GPKG_TABLE& table, const GPKG_BOX& extent);
+void gpkgWriteGPKGContents(const GPKG_TABLE& table, const Box& extent);
 void gpkgWriteGeometryColumns(const GPKG_TABLE& table, std::string_view geometryType);
 void gpkgWriteOgrContents(const GPKG_TABLE& table, std::int64_t featureCount);
 void gpkgRegisterRTreeExtension(const GPKG_TABLE& table);

@@ -4,7 +4,6 @@
 
 #include "common/files/paths.h"
 #include "common/gpkg/catalogue.h"
-#include "common/messages/messages.h"
 #include "common/text/text.h"
 
 namespace vortan {
@@ -14,11 +13,6 @@ constexpr std::string_view extension = ".gpkg";
 
 LayerReference split(std::string_view name) {
   return splitLayerReference(strTrim(name), {&extension, 1});
-}
-
-GPKG_NAME fail(std::string_view text) {
-  msgWrite(1, text);
-  return GPKG_NAME::erroneous;
 }
 
 std::vector<std::string> splitLayers(std::string_view names) {
@@ -34,34 +28,30 @@ std::vector<std::string> splitLayers(std::string_view names) {
 
 }  // namespace
 
-bool gpkgIsLayerReference(std::string_view name) {
-  const LayerReference reference = split(name);
-  return !reference.layer.empty() || !reference.error.empty();
-}
-
-GPKG_NAME gpkgParseLayerReference(std::string_view name, LayerReference& reference,
-                                  std::string_view suffix, std::vector<std::string>* layers) {
-  reference = split(name);
-  if (!reference.error.empty()) return fail(reference.error);
-  if (reference.layer.empty()) return GPKG_NAME::other;
+LayerReference gpkgParseLayerReference(std::string_view name, std::string_view suffix,
+                                       std::vector<std::string>* layers) {
+  LayerReference reference = split(name);
+  if (!reference.error.empty()) throw GpkgError(reference.error);
+  if (reference.layer.empty()) return reference;
   if (!strIsBlank(suffix)) reference.layer += joined("_", strTrim(suffix));
 
   const bool isList = reference.layer.find("&&") != std::string::npos;
   const bool isAll = strEqualNoCase(reference.layer, "USE ALL");
   if ((isList || isAll) && !layers)
-    return fail(joined("ERROR 0638 - ", isAll ? "USE ALL" : "&&",
-                       " not supported yet for this input type: ", strTrim(name)));
+    throw GpkgError(joined("ERROR 0638 - ", isAll ? "USE ALL" : "&&",
+                           " not supported yet for this input type: ", strTrim(name)));
   if (layers)
     *layers = isList  ? splitLayers(reference.layer)
               : isAll ? gpkgListLayers(reference.file)
                       : std::vector{reference.layer};
-  return GPKG_NAME::reference;
+  return reference;
 }
 
 void gpkgApplyDefaultDatabase(std::string& name, std::string_view database) {
   const std::string own = pathExtension(name);
   const bool hasExtension = std::ranges::any_of(own, [](char c) { return c >= 'a' && c <= 'z'; });
-  if (hasExtension || gpkgIsLayerReference(name) || pathExtension(database) != extension) return;
+  const bool isReference = split(name).file != strTrim(name);
+  if (hasExtension || isReference || pathExtension(database) != extension) return;
   name = joined(strTrim(database), " >> ", pathBaseName(name));
 }
 

@@ -9,21 +9,11 @@
 
 namespace vortan {
 
-enum class GPKG_NAME {
-  other = 0,       // no GeoPackage
-  reference = 1,   //
-  erroneous = -1,  // a GeoPackage, but not a valid reference; the ERROR message was written
-};
-
-// Looks only whether a name means a layer in a GeoPackage.
-bool gpkgIsLayerReference(std::string_view name);
-
-// Splits a reference. The suffix is the geometry letter of an output: "roads_P". `layers`, when
-// given, receives the names in "a && b", or all of the file's for "USE ALL"; without it both are
-// refused.
-GPKG_NAME gpkgParseLayerReference(std::string_view name, LayerReference& reference,
-                                  std::string_view suffix = {},
-                                  std::vector<std::string>* layers = nullptr);
+// The file and the table; no layer when the name means no GeoPackage. The suffix is the geometry
+// letter of an output: "roads_P". `layers`, when given, receives the names in "a && b", or all of
+// the file's for "USE ALL"; without it both are refused. Throws GpkgError.
+LayerReference gpkgParseLayerReference(std::string_view name, std::string_view suffix = {},
+                                       std::vector<std::string>* layers = nullptr);
 
 // Where a default database is set, a name without extension is a layer in it: "roads" becomes
 // "run.gpkg >> roads". Other names stay as they are.

@@ -10,7 +10,7 @@
 namespace vortan {
 namespace {
 
-using Entry = RTREE_BUILDER::Entry;
+using Entry = RTreeBuilder::Entry;
 
 constexpr std::size_t entrySize = 24, headSize = 4, mostEntries = 51;
 
@@ -131,14 +131,14 @@ class TreeWriter {
 
 }  // namespace
 
-void RTREE_BUILDER::add(std::int64_t id, const GPKG_BOX& box) {
+void RTreeBuilder::add(std::int64_t id, const Box& box) {
   if (!(box.minX <= box.maxX && box.minY <= box.maxY)) return;
   leaves_.push_back({ids_.size(), roundedDown(box.minX), roundedUp(box.maxX), roundedDown(box.minY),
                      roundedUp(box.maxY)});
   ids_.push_back(id);
 }
 
-void RTREE_BUILDER::write(const SQLITE_DATABASE& database, const std::string& indexTable) {
+void RTreeBuilder::write(const SQLITE_DATABASE& database, const std::string& indexTable) {
   database.execute(joined("DROP TABLE IF EXISTS ", sqliteName(indexTable)));
   database.execute(joined("CREATE VIRTUAL TABLE ", sqliteName(indexTable),
                           " USING rtree(id, minx, maxx, miny, maxy)"));

@@ -13,10 +13,10 @@
 
 namespace vortan {
 
-class RTREE_BUILDER {
+class RTreeBuilder {
  public:
   // Ids in rising order. A box that is inverted or has a NaN is left out.
-  void add(std::int64_t id, const GPKG_BOX& box);
+  void add(std::int64_t id, const Box& box);
 
   // Replaces the index table: id, minx, maxx, miny, maxy.
   void write(const SQLITE_DATABASE& database, const std::string& indexTable);

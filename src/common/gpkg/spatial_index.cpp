@@ -91,17 +91,17 @@ std::string filledIn(std::string_view pattern, const GPKG_TABLE& table) {
 
 }  // namespace
 
-void gpkgWriteSpatialIndex(const GPKG_TABLE& table, RTREE_BUILDER& boxes) {
+void gpkgWriteSpatialIndex(const GPKG_TABLE& table, RTreeBuilder& boxes) {
   boxes.write(table.connection(), indexName(table));
   gpkgRegisterRTreeExtension(table);
 }
 
 void gpkgCreateFilledSpatialIndex(const GPKG_TABLE& table) {
-  RTREE_BUILDER boxes;
+  RTreeBuilder boxes;
   SQLITE_STATEMENT rows(table.connection(), joined("SELECT ", sqliteName(table.keyColumn), ", ",
                                                    sqliteName(table.geometryColumn), " FROM ",
                                                    sqliteName(table.name), " ORDER BY 1"));
-  for (GPKG_BOX box; rows.step(); box = {})
+  for (Box box; rows.step(); box = {})
     if (gpkgBlobBox(rows.blob(1), box)) boxes.add(rows.integer(0), box);
   gpkgDropSpatialIndex(table);
   gpkgWriteSpatialIndex(table, boxes);

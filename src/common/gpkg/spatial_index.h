@@ -8,7 +8,7 @@
 namespace vortan {
 
 // Replaces the index. Throws SqliteError; the table then has none.
-void gpkgWriteSpatialIndex(const GPKG_TABLE& table, RTREE_BUILDER& boxes);
+void gpkgWriteSpatialIndex(const GPKG_TABLE& table, RTreeBuilder& boxes);
 
 // Gives a table that other means have filled its index and triggers, from the features in it.
 void gpkgCreateFilledSpatialIndex(const GPKG_TABLE& table);

@@ -10,8 +10,6 @@
 #include "common/gpkg/reference.h"
 #include "common/messages/messages.h"
 #include "common/text/encodings.h"
-#include "common/text/text.h"
-#include "host/console.h"
 
 namespace vortan {
 namespace {
@@ -20,25 +18,16 @@ constexpr std::string_view pathHint =
     "If there are special characters in the file path, please ensure you are using UTF-8 encoding "
     "for the control file.";
 constexpr std::string_view tableHint =
-    "If the table name contains special characters, please ensure you are using UTF-8 encoding for "
-    "the control file.";
+    "\nIf the table name contains special characters, please ensure you are using UTF-8 encoding "
+    "for the control file.";
 
-// False after a message that ends with the library's reason.
 template <typename Step>
-bool succeeds(std::string_view message, Step step, std::string_view hint = {}) {
+void attempt(std::string_view message, Step step, std::string_view hint = {}) {
   try {
     step();
-    return true;
   } catch (const SqliteError& error) {
-    gpkgReport(message, error, hint);
-    return false;
+    throw GpkgError(message, error, hint);
   }
-}
-
-std::unique_ptr<GPKG_TABLE> fail(std::string_view text, std::string_view line2 = {},
-                                 std::string_view line3 = {}) {
-  msgWrite(1, text, line2, line3);
-  return nullptr;
 }
 
 // ---- Inputs
@@ -55,81 +44,77 @@ std::unique_ptr<GPKG_TABLE> findTable(const std::shared_ptr<GPKG_DATABASE_TYPE>&
     const std::string layers = connection.queryText(
         "SELECT group_concat(table_name, ', ') FROM "
         "(SELECT table_name FROM gpkg_contents ORDER BY table_name)");
-    return fail(joined("ERROR 0642 - ", layer, " is not in database ", file),
-                joined("Its layers: ", layers.empty() ? "none" : layers),
-                strHasNonAscii(layer) ? tableHint : std::string_view{});
+    throw GpkgError(joined("ERROR 0642 - ", layer, " is not in database ", file,
+                           "\nIts layers: ", layers.empty() ? "none" : layers,
+                           strHasNonAscii(layer) ? tableHint : ""));
   }
   auto table =
       std::make_unique<GPKG_TABLE>(database, std::string(contents.text(0)), GisMode::input);
   const std::string type(contents.text(1));
   const bool isCoverage = strEqualNoCase(type, "2d-gridded-coverage");
   if (kind == GPKG_KIND::raster && !isCoverage)
-    return fail(joined("ERROR 0636 - ", table->name,
-                       " is not a 2d-gridded_coverage (raster) layer: ", file));
+    throw GpkgError(joined("ERROR 0636 - ", table->name,
+                           " is not a 2d-gridded_coverage (raster) layer: ", file));
   if (kind == GPKG_KIND::features && !strEqualNoCase(type, "features"))
-    return fail(joined("ERROR 0636 - ", table->name, " is not a features (vector) layer: ", file));
+    throw GpkgError(
+        joined("ERROR 0636 - ", table->name, " is not a features (vector) layer: ", file));
   table->isRaster = isCoverage || strEqualNoCase(type, "tiles") || strEqualNoCase(type, "tile");
   return table;
 }
 
-// A view has no key, but a whole number that comes first stands for one.
+// A whole number that no two rows share. In a view one that comes first is taken for it.
 std::string keyColumnOf(const GPKG_TABLE& table) {
-  const std::string key = table.connection().queryText(
+  return table.connection().queryText(
       table.isView ? "SELECT name FROM pragma_table_info(?) WHERE cid = 0 AND type LIKE 'INT%'"
-                   : "SELECT name FROM pragma_table_info(?) WHERE pk = 1 AND type = 'INTEGER' "
-                     "COLLATE NOCASE",
+                   : "SELECT name FROM pragma_table_info(?1) WHERE pk = 1 AND type = 'INTEGER' "
+                     "COLLATE NOCASE AND 1 = (SELECT MAX(pk) FROM pragma_table_info(?1))",
       table.name);
-  return key.empty() && !table.isView ? "rowid" : key;
 }
 
-std::unique_ptr<GPKG_TABLE> findColumns(std::unique_ptr<GPKG_TABLE> table) {
-  const SQLITE_DATABASE& connection = table->connection();
-  table->geometryColumn = connection.queryText(
+void findColumns(GPKG_TABLE& table) {
+  const SQLITE_DATABASE& connection = table.connection();
+  table.geometryColumn = connection.queryText(
       "SELECT column_name FROM gpkg_geometry_columns WHERE table_name = ? COLLATE NOCASE",
-      table->name);
-  if (table->geometryColumn.empty())
-    return fail(joined("ERROR 0642 - ", table->name, " is not in database [2] ",
-                       table->database->fileName()));
+      table.name);
+  if (table.geometryColumn.empty())
+    throw GpkgError(joined("ERROR 0642 - ", table.name, " is not in database [2] ",
+                           table.database->fileName()));
   if (connection.queryInteger("SELECT COUNT(*) FROM pragma_table_info(?) WHERE name = ? "
                               "COLLATE NOCASE",
-                              table->name, table->geometryColumn) == 0)
-    return fail("ERROR 0636 - finding geometry column in " + table->title());
-  table->isView = connection.queryInteger(
+                              table.name, table.geometryColumn) == 0)
+    throw GpkgError("ERROR 0636 - finding geometry column in " + table.title());
+  table.isView = connection.queryInteger(
       "SELECT COUNT(*) FROM sqlite_master WHERE type = 'view' AND name = ? COLLATE NOCASE",
-      table->name);
-  table->keyColumn = keyColumnOf(*table);
-  return table;
+      table.name);
+  table.keyColumn = keyColumnOf(table);
 }
 
 std::unique_ptr<GPKG_TABLE> openInput(const LayerReference& reference, GPKG_KIND kind) {
   const std::string found = findInputFile(reference.file);
   const std::string& file = found.empty() ? reference.file : found;
   const std::shared_ptr<GPKG_DATABASE_TYPE> database = gpkgDatabase(file);
-  if (!succeeds(
-          joined("ERROR 0642 - opening geopackage database: ", file, " - "),
-          [&] { database->beginReading(); }, strHasNonAscii(file) ? pathHint : std::string_view{}))
-    return nullptr;
+  attempt(
+      joined("ERROR 0642 - opening geopackage database: ", file, " - "),
+      [&] { database->beginReading(); }, strHasNonAscii(file) ? pathHint : "");
   std::unique_ptr<GPKG_TABLE> table;
-  succeeds(
-      joined("ERROR 0636 - selecting ", reference.layer, " from gpkg_contents in ", file, ": "),
-      [&] {
-        table = findTable(database, reference.layer, kind);
-        if (table && !table->isRaster) table = findColumns(std::move(table));
-      });
+  attempt(joined("ERROR 0636 - selecting ", reference.layer, " from gpkg_contents in ", file, ": "),
+          [&] {
+            table = findTable(database, reference.layer, kind);
+            if (!table->isRaster) findColumns(*table);
+          });
   return table;
 }
 
 // ---- Outputs
 
-bool createFolder(const std::string& file) {
+void createFolder(const std::string& file) {
   const std::string folder = pathFolder(file);
   std::string reason;
-  if (folder.empty() || pathCreateFolder(folder, true, reason)) return true;
-  printLine("ERROR 0005 - Could not make the folder below while making a copy of the input files.");
-  printLine("             Check permissions and/or sufficient disk space.");
-  printLine("\"", file, "\"");
-  printLine(reason);
-  return false;
+  if (folder.empty() || pathCreateFolder(folder, true, reason)) return;
+  throw GpkgError(
+      joined("ERROR 0005 - Could not make the folder below while making a copy of the input files."
+             "\n             Check permissions and/or sufficient disk space.\n\"",
+             file, "\"\n", reason));
 }
 
 // Tables that describe the others: a layer of that name would destroy the file.
@@ -162,39 +147,31 @@ bool isRead(const GPKG_DATABASE_TYPE& database, std::string_view table) {
 std::unique_ptr<GPKG_TABLE> openOutput(const LayerReference& reference, GPKG_KIND kind) {
   const std::string& file = reference.file;
   if (isReserved(reference.layer))
-    return fail(joined("ERROR 0636 - ", reference.layer, " can't be the name of a layer: ", file));
-  if (!createFolder(file)) return nullptr;
+    throw GpkgError(
+        joined("ERROR 0636 - ", reference.layer, " can't be the name of a layer: ", file));
+  createFolder(file);
   const std::shared_ptr<GPKG_DATABASE_TYPE> database = gpkgDatabase(file);
-  if (!succeeds(joined("ERROR 0642 - opening geopackage database: ", file, " - "),
-                [&] { database->beginWriting(); }))
-    return nullptr;
+  attempt(joined("ERROR 0642 - opening geopackage database: ", file, " - "),
+          [&] { database->beginWriting(); });
   const std::string name = claimTableName(file, reference.layer);
   if (isRead(*database, name))
-    return fail(joined("ERROR 0636 - ", name, " is being read and can't be replaced: ", file));
+    throw GpkgError(joined("ERROR 0636 - ", name, " is being read and can't be replaced: ", file));
   auto table = std::make_unique<GPKG_TABLE>(database, name, GisMode::output);
   table->isRaster = kind == GPKG_KIND::raster;
 
   const SQLITE_DATABASE& connection = database->connection();
-  const bool isReady =
-      succeeds(joined("ERROR 0636 - creating custom geopackage functions for spatial indexing: ",
-                      file, " - "),
-               [&] {
-                 connection.stopQueries();
-                 sqliteRegisterGpkgFunctions(connection);
-               }) &&
-      succeeds("ERROR 0636 - creating default geopackage tables: ",
-               [&] { gpkgCreateMetadataTables(connection); }) &&
-      succeeds("ERROR 0636 - creating default geopackage table values: ",
-               [&] { gpkgWriteDefaultSrs(connection); });
-  return isReady ? std::move(table) : nullptr;
+  connection.stopQueries();
+  attempt(joined("ERROR 0636 - creating custom geopackage functions for spatial indexing: ", file,
+                 " - "),
+          [&] { sqliteRegisterGpkgFunctions(connection); });
+  attempt("ERROR 0636 - creating default geopackage tables: ",
+          [&] { gpkgCreateMetadataTables(connection); });
+  attempt("ERROR 0636 - creating default geopackage table values: ",
+          [&] { gpkgWriteDefaultSrs(connection); });
+  return table;
 }
 
 }  // namespace
-
-void gpkgReport(std::string_view text, const SqliteError& error, std::string_view line2) {
-  if (!error.sql.empty()) printLine(error.sql);
-  msgWrite(1, joined(text, error.text), line2);
-}
 
 GPKG_TABLE::GPKG_TABLE(std::shared_ptr<GPKG_DATABASE_TYPE> file, std::string tableName,
                        GisMode access)
@@ -213,7 +190,8 @@ void gpkgCloseTable(GPKG_TABLE& table) {
   if (outputsAreGivenUp() || !database.detach(table) || table.mode == GisMode::input) return;
   const bool isLastOutput = std::ranges::none_of(
       database.tables(), [](const GPKG_TABLE* other) { return other->mode == GisMode::output; });
-  if (isLastOutput) database.finishWriting();
+  if (isLastOutput)
+    gpkgStep("ERROR 0636 - committing to geopackage: ", table, [&] { database.finishWriting(); });
 }
 
 void gpkgCheckInputs(const GPKG_DATABASE_TYPE& database) {
@@ -229,17 +207,10 @@ void gpkgCheckInputs(const GPKG_DATABASE_TYPE& database) {
 
 std::unique_ptr<GPKG_TABLE> gpkgOpenTable(std::string_view reference, std::string_view suffix,
                                           GisMode mode, GPKG_KIND kind) {
-  LayerReference parts;
   const bool isInput = mode == GisMode::input;
-  switch (gpkgParseLayerReference(reference, parts, isInput ? std::string_view{} : suffix)) {
-    case GPKG_NAME::other:
-      printLine("Input is not a gpkg database: ", strTrim(reference));
-      return nullptr;
-    case GPKG_NAME::erroneous:
-      return nullptr;
-    case GPKG_NAME::reference:
-      break;
-  }
+  LayerReference parts = gpkgParseLayerReference(reference, isInput ? "" : suffix);
+  if (parts.layer.empty())
+    throw GpkgError(joined("ERROR - Input is not a gpkg database: ", strTrim(reference)));
   parts.file = pathNativeSeparators(parts.file);
   parts.layer = strLatin1ToUtf8(parts.layer);
   return isInput ? openInput(parts, kind) : openOutput(parts, kind);

@@ -8,6 +8,7 @@
 #include "common/files/layer_reference.h"
 #include "common/gis/layer.h"
 #include "common/gpkg/database.h"
+#include "common/text/text.h"
 
 namespace vortan {
 
@@ -35,18 +36,26 @@ struct GPKG_TABLE {
 };
 
 // Opens a table by its reference. An output gets its name with the suffix; the table itself is the
-// caller's to create. Null after a message.
+// caller's to create. Throws GpkgError.
 std::unique_ptr<GPKG_TABLE> gpkgOpenTable(std::string_view reference, std::string_view suffix,
                                           GisMode mode, GPKG_KIND kind);
 
 // A table is closed when it is complete. The last output to be closed keeps what was written to the
-// file, with all its tables, unless the run is being given up. Throws SqliteError.
+// file, with all its tables, unless the run is being given up. Throws GpkgError.
 void gpkgCloseTable(GPKG_TABLE& table);
 
 // After an output was removed: throws SqliteError when an input is a view of it.
 void gpkgCheckInputs(const GPKG_DATABASE_TYPE& database);
 
-// Shows the statement that failed and writes the message, which ends with the library's reason.
-void gpkgReport(std::string_view text, const SqliteError& error, std::string_view line2 = {});
+// Does a step with a table. A failure is thrown with the message, the table and the library's
+// reason.
+template <typename Step>
+auto gpkgStep(std::string_view message, const GPKG_TABLE& table, Step step) {
+  try {
+    return step();
+  } catch (const SqliteError& error) {
+    throw GpkgError(joined(message, table.title(), " - "), error);
+  }
+}
 
 }  // namespace vortan

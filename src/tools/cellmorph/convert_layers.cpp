@@ -5,6 +5,7 @@
 #include "common/files/run.h"
 #include "common/gis/formats.h"
 #include "common/gis/layer.h"
+#include "common/gpkg/metadata.h"
 #include "common/text/text.h"
 #include "host/console.h"
 #include "tools/cellmorph/operations.h"
@@ -20,12 +21,15 @@ std::string outputOf(const std::string& input, const Settings& settings) {
   return (given.empty() ? pathStripExtension(input) : given) + ".gpkg";
 }
 
-void convertLayer(const std::string& inputName, const std::string& outputName) {
+// The projection is that of the input unless another one is given.
+void convertLayer(const std::string& inputName, const std::string& outputName,
+                  const GisProjection& projection) {
   const Stopwatch reading(runTimes().reading);
   int input = gisOpenLayer(inputName, GisMode::input);
   gisReadHeader(input);
   GisHeader header = gisMeasure(input);
   header.exactCoordinates = true;
+  if (!projection.empty()) header.projection = projection;
   // Most formats need an attribute: the objects are numbered.
   const bool isNumbered = header.fields.empty();
   if (isNumbered) header.fields = {{"ID", GisFieldType::integer}};
@@ -56,11 +60,15 @@ void convertLayers(const Settings& settings) {
     failRun(
         "ERROR - a format must be specified with \"-conv-gis\" function (e.g. To convert to GPKG "
         "use \"-conv-gis -gpkg)\"");
-  if (inputs.size() == 1) return convertLayer(inputs.front(), first);
+  GisProjection projection;
+  if (!settings.projectionText.empty() &&
+      gisFormatFromFileName(first, false) == GisFormat::geopackage)
+    projection = gpkgProjection(gpkgParseSrsText(settings.projectionText));
+  if (inputs.size() == 1) return convertLayer(inputs.front(), first, projection);
 
   OneByOne layers;
   for (const std::string& input : inputs)
-    layers.convert(input, [&] { convertLayer(input, outputOf(input, settings)); });
+    layers.convert(input, [&] { convertLayer(input, outputOf(input, settings), projection); });
   layers.finish(settings.batch, lastWords(settings.timeit));
 }
 

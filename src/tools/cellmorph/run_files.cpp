@@ -257,9 +257,7 @@ void findProjection(Settings& settings) {
     if (file->readLine(line)) settings.createOptions.push_back(joined("PROJ=", strTrim(line)));
     file.close();
   } else if (format.code == GRID_FORMAT_GPKG) {
-    GPKG_SRS srs;
-    if (!gpkgParseSrsText(settings.projectionText, srs)) failRun();
-    projection.gpkg = {srs.definition, "", srs.organization, srs.organization_coordsys_id};
+    projection.gpkg = gpkgProjection(gpkgParseSrsText(settings.projectionText));
   }
 }
 

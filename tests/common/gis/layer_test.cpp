@@ -11,6 +11,7 @@
 #include "common/gis/features.h"
 #include "common/gis/formats.h"
 #include "common/gis/record.h"
+#include "common/messages/messages.h"
 #include "host/console.h"
 #include "support/layers.h"
 
@@ -277,6 +278,7 @@ TEST(GisLayer, SurvivesDamagedFiles) {
             readAll(row.layer);
           } catch (const RunEnd&) {
             gisCloseAllLayers();
+            msgResetCounts();
           }
         };
         for (std::size_t i = 0; i < whole.size(); i += 3) {

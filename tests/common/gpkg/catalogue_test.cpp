@@ -22,14 +22,13 @@ TEST(GpkgCatalogue, AnswersFromTheTablesOfTheFile) {
                                    "min_x, min_y, max_x, max_y, last_change) VALUES (") +
                        row + ", 1, 2, 3, 4, '1970-01-02T00:00:00.000Z')");
   }
-  const auto srs = gpkgReadProjection(file + " >> roads");
-  ASSERT_TRUE(srs);
-  EXPECT_EQ(srs->srs_name + "|" + srs->organization + "|" + srs->definition + "|" +
-                srs->definition_12_063,
-            "Grid|EPSG|PROJCS[...]|undefined");
-  EXPECT_EQ(srs->srs_id, 7);
-  EXPECT_EQ(srs->organization_coordsys_id, 28355);
-  EXPECT_FALSE(gpkgReadProjection(file + " >> rivers"));
+  const GPKG_SRS srs = gpkgReadProjection(file + " >> roads");
+  EXPECT_EQ(
+      srs.srs_name + "|" + srs.organization + "|" + srs.definition + "|" + srs.definition_12_063,
+      "Grid|EPSG|PROJCS[...]|undefined");
+  EXPECT_EQ(srs.srs_id, 7);
+  EXPECT_EQ(srs.organization_coordsys_id, 28355);
+  EXPECT_THROW(gpkgReadProjection(file + " >> rivers"), GpkgError);
 
   EXPECT_EQ(gpkgTableDataType(file + " >> roads"), GPKG_KIND::features);
   EXPECT_EQ(gpkgTableDataType(file + " >> depth"), GPKG_KIND::raster);
@@ -49,13 +48,12 @@ TEST(GpkgCatalogue, AnswersFromTheTablesOfTheFile) {
 }
 
 TEST(GpkgCatalogue, ReadsASystemFromFiveParts) {
-  GPKG_SRS srs;
-  EXPECT_TRUE(gpkgParseSrsText("MGA 55 | 28355 | EPSG | 28355 | PROJCS[\"a, b\"]", srs));
+  const GPKG_SRS srs = gpkgParseSrsText("'MGA 55 | 28355 | EPSG | 28355 | PROJCS[\"a, b\"]'");
   EXPECT_EQ(srs.srs_name, "MGA 55");
   EXPECT_EQ(srs.srs_id, 28355);
   EXPECT_EQ(srs.definition, "PROJCS[\"a, b\"]");
-  EXPECT_FALSE(gpkgParseSrsText("a|1|b|2", srs));
-  EXPECT_FALSE(gpkgParseSrsText("a|x|b|2|c", srs));
+  EXPECT_THROW(gpkgParseSrsText("a|1|b|2"), GpkgError);
+  EXPECT_THROW(gpkgParseSrsText("a|x|b|2|c"), GpkgError);
 }
 
 }  // namespace vortan

@@ -25,7 +25,7 @@ std::string wktOf(GPKG_BLOB blob) {
 
 std::vector<std::byte> encoded(const GIS_OBJECT_TYPE& object) {
   std::vector<std::byte> blob;
-  GPKG_BOX box, extent;
+  Box box, extent;
   gpkgEncodeGeometry(object, 4326, blob, box, extent);
   return blob;
 }
@@ -138,6 +138,8 @@ TEST(GpkgGeometry, ReadsWhatOthersWrite) {
        {{0, 0}, {1, 0}, {1, 1}, {0, 0}, {5, 5}, {6, 5}, {6, 6}, {5, 5}},
        {0, 4}},
       {"MULTIPOINT (1 2,3 4)", 0x01, Result::read, GisKind::multipoint, {{1, 2}, {3, 4}}, {}},
+      {"MULTIPOINT (1 2)", 0x01, Result::read, GisKind::point, {{1, 2}}, {}},
+      {"MULTILINESTRING ((1 2,3 4))", 0x01, Result::read, GisKind::polyline, {{1, 2}, {3, 4}}, {}},
       {"POINT EMPTY", 0x01, Result::empty, GisKind::none, {}, {}},
       {"POLYGON EMPTY", 0x11, Result::empty, GisKind::none, {}, {}},
       {"GEOMETRYCOLLECTION (POINT (1 2))", 0x01, Result::unsupported, GisKind::none, {}, {}},
@@ -156,6 +158,26 @@ TEST(GpkgGeometry, ReadsWhatOthersWrite) {
       EXPECT_EQ(read.points, test.points) << test.wkt;
       EXPECT_EQ(read.partStarts, test.partStarts) << test.wkt;
     }
+  }
+}
+
+TEST(GpkgGeometry, LeavesOutPartsThatCantBeUsed) {
+  const struct {
+    const char* wkt;
+    std::vector<Point> points;
+  } cases[] = {
+      {"POLYGON ((0 0,0 9,9 9,0 0),(1 1,2 2))", {{0, 0}, {0, 9}, {9, 9}, {0, 0}}},
+      // Without its outer ring a hole means nothing.
+      {"MULTIPOLYGON (((1 1,2 2),(3 3,3 4,4 4,3 3)),((0 0,0 9,9 9,0 0)))",
+       {{0, 0}, {0, 9}, {9, 9}, {0, 0}}},
+      {"MULTILINESTRING ((5 5),(1 2,3 4))", {{1, 2}, {3, 4}}},
+  };
+  for (const auto& test : cases) {
+    GIS_OBJECT_TYPE read;
+    const GPKG_DECODED decoded = gpkgDecodeGeometry(foreignBlob(test.wkt, 0x01, wkbNDR), read);
+    EXPECT_EQ(decoded.result, GPKG_DECODED::Result::read) << test.wkt;
+    EXPECT_FALSE(decoded.isWhole) << test.wkt;
+    EXPECT_EQ(read.points, test.points) << test.wkt;
   }
 }
 
@@ -178,7 +200,7 @@ TEST(GpkgGeometry, TellsOfZAndM) {
 }
 
 TEST(GpkgGeometry, FindsTheBoxOfABlobWithoutOne) {
-  GPKG_BOX box;
+  Box box;
   ASSERT_TRUE(gpkgBlobBox(foreignBlob("LINESTRING (1 8,3 4)", 0x01, wkbXDR), box));
   EXPECT_EQ(box.minX, 1);
   EXPECT_EQ(box.maxX, 3);
@@ -187,11 +209,18 @@ TEST(GpkgGeometry, FindsTheBoxOfABlobWithoutOne) {
   EXPECT_FALSE(gpkgBlobBox({}, box));
 }
 
+TEST(GpkgGeometry, LeavesTheLabelOfATextOutOfItsBox) {
+  Box box;
+  ASSERT_TRUE(gpkgBlobBox(encoded(object(GisKind::text, {{1, 2}, {0, 0}, {5, 5}})), box));
+  EXPECT_EQ(box.minX, 1);
+  EXPECT_EQ(box.maxX, 1);
+}
+
 // Coordinates that are no numbers become 0, in the box too, and don't widen the extent.
 TEST(GpkgGeometry, KeepsNanOutOfTheExtent) {
   constexpr double nan = std::numeric_limits<double>::quiet_NaN();
   std::vector<std::byte> blob;
-  GPKG_BOX box, extent;
+  Box box, extent;
   gpkgEncodeGeometry(object(GisKind::line, {{nan, 5}, {nan, 7}}), -1, blob, box, extent);
   EXPECT_EQ(wktOf(blob), "LINESTRING (0 5,0 7)");
   EXPECT_EQ(fromBytes<double>(&blob[8]), 0);
@@ -204,7 +233,7 @@ TEST(GpkgGeometry, SurvivesDamage) {
   const auto whole = foreignBlob(
       "MULTIPOLYGON (((0 0,1 0,1 1,0 0),(0 0,1 0,1 1,0 0)),((5 5,6 5,6 6,5 5)))", 0x01, wkbNDR);
   GIS_OBJECT_TYPE read;
-  GPKG_BOX box;
+  Box box;
   for (std::size_t size = 0; size < whole.size(); ++size) {
     const std::vector<std::byte> cut(whole.begin(),
                                      whole.begin() + static_cast<std::ptrdiff_t>(size));

@@ -74,13 +74,21 @@ void createLayer(const std::string& file, const char* table, OGRwkbGeometryType 
   }
 }
 
-void createView(const std::string& file, const std::string& name, const std::string& query) {
+void registerLayer(const SQLITE_DATABASE& database, const char* layer) {
+  database.execute(
+      "INSERT OR IGNORE INTO gpkg_contents (table_name, data_type) "
+      "VALUES (?, 'features')",
+      layer);
+  database.execute(
+      "INSERT OR IGNORE INTO gpkg_geometry_columns "
+      "VALUES (?, 'geom', 'GEOMETRY', 28355, 0, 0)",
+      layer);
+}
+
+void createView(const std::string& file, const char* name, const std::string& query) {
   const SQLITE_DATABASE database(file, SQLITE_DATABASE::Access::update);
-  database.execute("CREATE VIEW " + name + " AS " + query);
-  database.execute("INSERT INTO gpkg_contents (table_name, data_type) VALUES (?, 'features')",
-                   name);
-  database.execute("INSERT INTO gpkg_geometry_columns VALUES (?, 'geom', 'GEOMETRY', 28355, 0, 0)",
-                   name);
+  database.execute(std::string("CREATE VIEW ") + name + " AS " + query);
+  registerLayer(database, name);
 }
 
 // Every feature with its values and geometry, a line each.
@@ -420,11 +428,13 @@ TEST(GeoPackageLayer, InterruptedRunsChangeNothing) {
     EXPECT_EQ(featuresOf(file, "in"), before);
     EXPECT_EQ(complaints(file), "");
   }
-  const auto killed = test::session(folder, [] {
-    writePoints(gisOpenLayer("new.gpkg >> out", GisMode::output, "P"));
-    std::raise(SIGINT);
-  });
-  EXPECT_EQ(killed.status, 128 + SIGINT);
+  for (void (*end)(int) : {+[](int signal) { std::raise(signal); }, +[](int) { std::exit(130); }}) {
+    const auto ended = test::session(folder, [end] {
+      writePoints(gisOpenLayer("new.gpkg >> out", GisMode::output, "P"));
+      end(SIGINT);
+    });
+    EXPECT_EQ(ended.status, 128 + SIGINT);
+  }
   EXPECT_EQ(folder.names(), std::vector<std::string>{"in.gpkg"});
 }
 
@@ -540,16 +550,97 @@ TEST(GeoPackageLayer, ReadsFilesOfOtherPrograms) {
       missing.printed("ERROR 0642 - roads is not in database in.gpkg\nIts layers: In Z, names"));
 }
 
-TEST(GeoPackageLayer, KeepsMissingNumbersMissing) {
+// What other programs leave in the columns of a table, and what becomes of it in a table and a
+// line.
+TEST(GeoPackageLayer, KeepsValuesAsTheyAre) {
   const TemporaryFolder folder;
   const std::string file = folder.path("in.gpkg");
-  createLayer(file, "levels", wkbPoint, {{0, "POINT (1 2)", "a", 0.5, 7}});
-  openDataset(file, GDAL_OF_UPDATE)
-      ->ExecuteSQL("UPDATE levels SET Depth = NULL, Count = NULL", nullptr, nullptr);
-  for (const char* output : {"in.gpkg >> copy", "copy.shp"})
-    EXPECT_EQ(convert(folder, "in.gpkg >> levels", output).status, 0);
-  EXPECT_EQ(featuresOf(file, "copy_P"), "a|||2024/03/01|POINT (1 2)\n");
-  EXPECT_EQ(featuresOf(folder.path("copy_P.shp"), "copy_P"), "a|||2024/03/01|POINT (1 2)\n");
+  createLayer(file, "in", wkbPoint, {{0, "POINT (1 2)", "a", 1, 1}});
+  const struct {
+    const char* type;
+    const char* stored;
+    const char* copied;
+    const char* line;
+  } cases[] = {
+      {"DOUBLE", "NULL", "null", ""},
+      {"DOUBLE", "''", "null", ""},
+      {"DOUBLE", "'1.5'", "real 1.5", "1.5"},
+      {"MEDIUMINT", "'x'", "null", ""},
+      {"INTEGER", "12345678901", "integer 12345678901", "12345678901"},
+      {"TEXT", "''", "text ", "\"\""},
+      {"DATE", "'2024-03-01'", "text 2024-03-01", "20240301"},
+      {"DATE", "'2024-3-1'", "text 2024-3-1", "2024-3-1"},
+      {"DATETIME", "'2024-03-01T12:30:15.25Z'", "text 2024-03-01T12:30:15.250Z",
+       "20240301123015250"},
+      {"DATETIME", "'2024-03-01T08:30:15+10:00'", "text 2024-02-29T22:30:15.000Z",
+       "20240229223015000"},
+      {"DATETIME", "'2023-12-31 23:30-00:45'", "text 2024-01-01T00:15:00.000Z",
+       "20240101001500000"},
+  };
+  for (const auto& test : cases) {
+    {
+      const SQLITE_DATABASE database(file, SQLITE_DATABASE::Access::update);
+      database.execute("DROP TABLE IF EXISTS v");
+      database.execute("CREATE TABLE v AS SELECT geom, Name FROM \"in\"");
+      database.execute(std::string("ALTER TABLE v ADD COLUMN Value ") + test.type);
+      database.execute(std::string("UPDATE v SET Value = ") + test.stored);
+      registerLayer(database, "v");
+    }
+    ASSERT_EQ(convert(folder, "in.gpkg >> v", "copy.gpkg").status, 0);
+    ASSERT_EQ(convert(folder, "in.gpkg >> v", "copy.mif").status, 0);
+    const SQLITE_DATABASE copy(folder.path("copy.gpkg"), SQLITE_DATABASE::Access::read);
+    EXPECT_EQ(copy.queryText("SELECT typeof(Value) || ifnull(' ' || Value, '') FROM copy_P"),
+              test.copied)
+        << test.stored;
+    EXPECT_EQ(folder.read("copy.mid"), std::string("\"a\",") + test.line + "\n") << test.stored;
+  }
+}
+
+TEST(GeoPackageLayer, ReadsTablesWithAnyKey) {
+  const TemporaryFolder folder;
+  const std::string file = folder.path("in.gpkg");
+  createLayer(file, "in", wkbPoint, {{0, "POINT (1 2)", "a", 1, 1}, {0, "POINT (3 4)", "b", 1, 1}});
+  const struct {
+    const char* table;
+    const char* rows;
+  } cases[] = {
+      {"(rowid TEXT, geom)", "Name, geom"},
+      {"(Name TEXT PRIMARY KEY, geom) WITHOUT ROWID", "Name, geom"},
+      {"(id INTEGER PRIMARY KEY, Name TEXT, geom)",
+       "iif(fid = 1, -9223372036854775808, 5), Name, geom"},
+  };
+  for (const auto& test : cases) {
+    {
+      const SQLITE_DATABASE database(file, SQLITE_DATABASE::Access::update);
+      database.execute("DROP TABLE IF EXISTS v");
+      database.execute(std::string("CREATE TABLE v ") + test.table);
+      database.execute(std::string("INSERT INTO v SELECT ") + test.rows + " FROM \"in\"");
+      registerLayer(database, "v");
+    }
+    EXPECT_EQ(convert(folder, "in.gpkg >> v", "out.mif").status, 0);
+    EXPECT_EQ(folder.read("out.mid"), "\"a\"\n\"b\"\n") << test.table;
+  }
+}
+
+// A ring that can't be used costs that ring. An object that is lost makes the run fail.
+TEST(GeoPackageLayer, SaysWhatItLoses) {
+  const TemporaryFolder folder;
+  const std::string file = folder.path("in.gpkg");
+  createLayer(file, "in", wkbPolygon, {{0, "POLYGON ((0 0,0 9,9 9,0 0),(1 1,2 2))", "ring", 1, 1}});
+  const auto part = convert(folder, "in.gpkg", "out.gpkg");
+  EXPECT_EQ(part.status, 0);
+  EXPECT_TRUE(part.printed("WARNING 2089 - Part of object ignored."));
+  EXPECT_EQ(featuresOf(folder.path("out.gpkg"), "out_R"),
+            "ring|1|1|2024/03/01|POLYGON ((0 0,0 9,9 9,0 0))\n");
+  createLayer(
+      file, "lost", wkbPolygon,
+      {{0, "POLYGON ((1 1,2 2))", "lost", 1, 1}, {0, "POLYGON ((0 0,0 9,9 9,0 0))", "kept", 1, 1}});
+  const auto lost = convert(folder, "in.gpkg >> lost", "out.gpkg");
+  EXPECT_EQ(lost.status, 1);
+  EXPECT_TRUE(
+      lost.printed("ERROR 2089 - Object ignored. Object has an empty or invalid geometry."));
+  EXPECT_EQ(featuresOf(folder.path("out.gpkg"), "out_R"),
+            "kept|1|1|2024/03/01|POLYGON ((0 0,0 9,9 9,0 0))\n");
 }
 
 // Whatever is damaged, a run ends by itself.

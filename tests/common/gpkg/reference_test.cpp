@@ -2,30 +2,17 @@
 
 #include <gtest/gtest.h>
 
-#include "common/sqlite/database.h"
+#include "common/gpkg/database.h"
 #include "support/program.h"
 
 namespace vortan {
 
 TEST(GpkgReference, NamesTheTablesOfOutputs) {
-  const struct {
-    const char* name;
-    const char* suffix;
-    GPKG_NAME result;
-    const char* layer;
-  } cases[] = {
-      {" x.gpkg >> roads ", "P", GPKG_NAME::reference, "roads_P"},
-      {"x.gpkg", "", GPKG_NAME::reference, "x"},
-      {"roads.shp", "P", GPKG_NAME::other, ""},
-      {"x.gpkg >> ", "P", GPKG_NAME::erroneous, ""},
-      {"x.gpkg >> a && b", "", GPKG_NAME::erroneous, "a && b"},
-      {"x.gpkg >> use all", "", GPKG_NAME::erroneous, "use all"},
-  };
-  for (const auto& test : cases) {
-    LayerReference reference;
-    EXPECT_EQ(gpkgParseLayerReference(test.name, reference, test.suffix), test.result) << test.name;
-    EXPECT_EQ(reference.layer, test.layer);
-  }
+  EXPECT_EQ(gpkgParseLayerReference(" x.gpkg >> roads ", "P").layer, "roads_P");
+  EXPECT_EQ(gpkgParseLayerReference("x.gpkg").layer, "x");
+  EXPECT_EQ(gpkgParseLayerReference("roads.shp", "P").layer, "");
+  for (const char* name : {"x.gpkg >> ", "x.gpkg > a", "x.gpkg >> a && b", "x.gpkg >> use all"})
+    EXPECT_THROW(gpkgParseLayerReference(name), GpkgError) << name;
 }
 
 TEST(GpkgReference, ListsLayers) {
@@ -36,11 +23,10 @@ TEST(GpkgReference, ListsLayers) {
     for (const char* table : {"roads", "Gpkg_contents", "rtree_roads_geom", "gpkg"})
       database.execute(std::string("CREATE TABLE ") + table + "(a)");
   }
-  LayerReference reference;
   std::vector<std::string> layers;
-  gpkgParseLayerReference(file + " >> a &&  && b c", reference, {}, &layers);
+  gpkgParseLayerReference(file + " >> a &&  && b c", {}, &layers);
   EXPECT_EQ(layers, (std::vector<std::string>{"a", "b c"}));
-  gpkgParseLayerReference(file + " >> USE ALL", reference, {}, &layers);
+  gpkgParseLayerReference(file + " >> USE ALL", {}, &layers);
   EXPECT_EQ(layers, (std::vector<std::string>{"roads", "gpkg"}));
 }
 

@@ -23,12 +23,12 @@ TEST(RTree, AnswersAsIfItWereFilledRowByRow) {
     database.execute("CREATE VIRTUAL TABLE expected USING rtree(id, minx, maxx, miny, maxy)");
     std::mt19937 random(3);
     std::uniform_real_distribution<double> place(-1e6, 6e6), size(0, 4e5);
-    RTREE_BUILDER builder;
+    RTreeBuilder builder;
     database.begin();
     for (std::size_t i = 0; i < test.boxes; ++i) {
       const std::int64_t id = (std::int64_t{1} << 40) + static_cast<std::int64_t>(i) * 3;
       const double x = place(random), y = place(random);
-      const GPKG_BOX box{x, x + size(random), y, y + size(random)};
+      const Box box{x, x + size(random), y, y + size(random)};
       builder.add(id, box);
       database.execute("INSERT INTO expected VALUES (?, ?, ?, ?, ?)", id, box.minX, box.maxX,
                        box.minY, box.maxY);
@@ -52,7 +52,7 @@ TEST(RTree, AnswersAsIfItWereFilledRowByRow) {
 
 TEST(RTree, LeavesOutBoxesThatAreNone) {
   const SQLITE_DATABASE database(":memory:", SQLITE_DATABASE::Access::update);
-  RTREE_BUILDER builder;
+  RTreeBuilder builder;
   builder.add(1, {5, 4, 0, 1});
   builder.add(2, {std::numeric_limits<double>::quiet_NaN(), 4, 0, 1});
   builder.add(3, {0.1, 0.1, 0.3, 0.3});

@@ -1,4 +1,4 @@
-// Reads a feature table in the order of its keys, a view in its own order.
+// Reads the features of a table or view.
 #pragma once
 
 #include <cstdint>
@@ -12,10 +12,10 @@
 
 namespace vortan {
 
-// Every failure is reported and ends the run.
-class FEATURE_READER {
+// Every failure is thrown as GpkgError.
+class FeatureTableReader {
  public:
-  explicit FEATURE_READER(std::unique_ptr<GPKG_TABLE> table);
+  explicit FeatureTableReader(std::unique_ptr<GPKG_TABLE> table);
 
   const GPKG_TABLE& table() const { return *table_; }
   const std::vector<GisField>& fields() const { return fields_; }
@@ -24,21 +24,22 @@ class FEATURE_READER {
   std::int64_t count() const;
 
   void rewind();
-  // Rows without a geometry that can be used are passed over with a message.
+  // In the order of their keys. Rows without a geometry that can be used are passed over with a
+  // message.
   bool next(GIS_OBJECT_TYPE& object, GisRecord& record);
 
  private:
-  bool step();
+  void startQuery();
   bool decode(GIS_OBJECT_TYPE& object);
-  void startQuery(std::string_view comparison);
+  void report(std::string_view text);
 
   std::unique_ptr<GPKG_TABLE> table_;
   std::vector<GisField> fields_;
   std::string source_, order_, columns_;  // as SQL
   SQLITE_STATEMENT query_;
   KeptTexts kept_;
-  std::int64_t key_, lastKey_;
-  std::int64_t reported_;  // the last key that a message named: reading twice doesn't repeat it
+  std::optional<std::int64_t> key_;       // of the last row
+  std::optional<std::int64_t> reported_;  // the last key that a message named
 };
 
 }  // namespace vortan

@@ -1,13 +1,13 @@
-#include "common/gpkg/feature_writer.h"
+#include "common/gpkg/table_writer.h"
 
 #include <algorithm>
 #include <bit>
 
-#include "common/files/run.h"
+#include "common/files/output_file.h"
 #include "common/gpkg/columns.h"
 #include "common/gpkg/metadata.h"
 #include "common/gpkg/spatial_index.h"
-#include "common/text/text.h"
+#include "common/messages/messages.h"
 
 namespace vortan {
 namespace {
@@ -19,27 +19,12 @@ GPKG_TYPE usualType(char letter) {
                          : GPKG_TYPE::polygon;
 }
 
-int characterCount(std::string_view text) {
-  return static_cast<int>(
-      std::ranges::count_if(text, [](char byte) { return (byte & 0xC0) != 0x80; }));
-}
-
 }  // namespace
 
-template <typename Step>
-void FEATURE_WRITER::run(std::string_view message, Step step) const {
-  try {
-    step();
-  } catch (const SqliteError& error) {
-    gpkgReport(joined(message, table_->title(), " - "), error);
-    failRun();
-  }
-}
-
-FEATURE_WRITER::FEATURE_WRITER(std::unique_ptr<GPKG_TABLE> table, char letter)
+FeatureTableWriter::FeatureTableWriter(std::unique_ptr<GPKG_TABLE> table, char letter)
     : table_(std::move(table)), letter_(letter) {}
 
-std::vector<SQLITE_COLUMN> FEATURE_WRITER::columns() const {
+std::vector<SQLITE_COLUMN> FeatureTableWriter::columns() const {
   std::vector<SQLITE_COLUMN> columns = {
       {.name = table_->keyColumn, .type = "INTEGER", .primaryKey = true, .notNull = true},
       {.name = table_->geometryColumn, .type = std::string(gpkgTypeName(tableType()))}};
@@ -49,21 +34,21 @@ std::vector<SQLITE_COLUMN> FEATURE_WRITER::columns() const {
   return columns;
 }
 
-GPKG_TYPE FEATURE_WRITER::tableType() const {
+GPKG_TYPE FeatureTableWriter::tableType() const {
   if (types_ == 0) return usualType(letter_);
   return std::has_single_bit(types_) ? static_cast<GPKG_TYPE>(std::countr_zero(types_))
                                      : GPKG_TYPE::geometry;
 }
 
-void FEATURE_WRITER::createTable(const GisHeader& header) {
+void FeatureTableWriter::createTable(const GisHeader& header) {
   const SQLITE_DATABASE& connection = table_->connection();
   for (const GisField& field : header.fields) fields_.push_back(gpkgStoredField(field));
   buffers_.resize(fields_.size());
-  run("ERROR 0636- Deleting Table ", [&] {
+  gpkgStep("ERROR 0636- Deleting Table ", *table_, [&] {
     gpkgRemoveTable(connection, table_->name);
     gpkgCheckInputs(*table_->database);
   });
-  run("ERROR 0636 - Creating Table ", [&] {
+  gpkgStep("ERROR 0636 - Creating Table ", *table_, [&] {
     declaration_ = sqliteCreateTable(table_->name, columns());
     connection.execute(declaration_);
     std::string values = "?, ?";
@@ -71,34 +56,27 @@ void FEATURE_WRITER::createTable(const GisHeader& header) {
     insert_ = SQLITE_STATEMENT(
         connection, joined("INSERT INTO ", sqliteName(table_->name), " VALUES (", values, ")"));
   });
-  run("ERROR 0636 - Writing geopackage projection for ",
-      [&] { table_->srsId = gpkgProjectionId(connection, header.projection); });
+  gpkgStep("ERROR 0636 - Writing geopackage projection for ", *table_,
+           [&] { table_->srsId = gpkgProjectionId(connection, header.projection); });
 }
 
-void FEATURE_WRITER::write(const GIS_OBJECT_TYPE& object, const GisRecord& record) {
-  GPKG_BOX box;
+void FeatureTableWriter::write(const GIS_OBJECT_TYPE& object, const GisRecord& record) {
+  Box box;
   blob_.clear();
   if (object.kind != GisKind::none && !object.points.empty()) {
     const GPKG_TYPE type = gpkgEncodeGeometry(object, table_->srsId, blob_, box, extent_);
     types_ |= 1u << static_cast<unsigned>(type);
   }
-  run("ERROR 0636 - writing attributes to geopackage: ", [&] {
-    if (isFinished_) gpkgDropSpatialIndex(*table_);
-    isFinished_ = false;
+  gpkgStep("ERROR 0636 - writing attributes to geopackage: ", *table_, [&] {
+    if (hasTriggers_) gpkgDropSpatialIndex(*table_);
+    hasTriggers_ = false;
     insert_.bind(1, ++count_);
     if (blob_.empty())
       insert_.bind(2, nullptr);
     else
       insert_.bind(2, GPKG_BLOB(blob_));
-    for (std::size_t i = 0; i < fields_.size(); ++i) {
-      GisField& field = fields_[i];
-      if (field.type == GisFieldType::character && field.width > 0) {
-        const std::string_view text = record[i].text(buffers_[i]);
-        if (text.size() > static_cast<std::size_t>(field.width))
-          field.width = std::max(field.width, characterCount(text));
-      }
-      gpkgBindValue(insert_, static_cast<int>(i) + 3, field.type, record[i], buffers_[i]);
-    }
+    for (std::size_t i = 0; i < fields_.size(); ++i)
+      gpkgBindValue(insert_, static_cast<int>(i) + 3, fields_[i], record[i], buffers_[i]);
     insert_.run();
   });
   boxes_.add(count_, box);
@@ -106,7 +84,7 @@ void FEATURE_WRITER::write(const GIS_OBJECT_TYPE& object, const GisRecord& recor
 
 // Other programs rely on the type of the geometry and the widths of texts that the table declares.
 // Both are known for certain only when everything is written.
-void FEATURE_WRITER::correctDeclaration() {
+void FeatureTableWriter::correctDeclaration() {
   const std::string corrected = sqliteCreateTable(table_->name, columns());
   if (corrected == declaration_) return;
   const SQLITE_DATABASE& connection = table_->connection();
@@ -117,49 +95,39 @@ void FEATURE_WRITER::correctDeclaration() {
   declaration_ = corrected;
 }
 
-bool FEATURE_WRITER::buildIndex() {
+// The rows are worth more than their index: they stay when it fails. The ERROR makes the run fail.
+void FeatureTableWriter::buildIndex() {
   const SQLITE_DATABASE& connection = table_->connection();
   connection.execute("SAVEPOINT spatial_index");
+  bool hasIndex = true;
   try {
     gpkgWriteSpatialIndex(*table_, boxes_);
-    connection.execute("RELEASE spatial_index");
-    return true;
   } catch (const SqliteError& error) {
     if (!connection.inTransaction()) throw;  // a full disk: nothing is left of the table
-    gpkgReport(joined("ERROR 0667 - writing bulk RTree for ", table_->title(), " - "), error);
+    msgWrite(1, joined("ERROR 0667 - writing bulk RTree for ", table_->title(), " - ", error.text));
     connection.execute("ROLLBACK TO spatial_index");
-    connection.execute("RELEASE spatial_index");
-    return false;
+    hasIndex = false;
   }
+  connection.execute("RELEASE spatial_index");
+  gpkgCreateSpatialIndexTriggers(*table_, hasIndex);
+  hasTriggers_ = true;
 }
 
-void FEATURE_WRITER::describe() {
-  run("ERROR 0636 - completing table in geopackage: ", [&] {
+void FeatureTableWriter::makeReadable(bool withIndex) {
+  gpkgStep("ERROR 0636 - completing table in geopackage: ", *table_, [&] {
     correctDeclaration();
     gpkgWriteGPKGContents(*table_, extent_);
     gpkgWriteGeometryColumns(*table_, gpkgTypeName(tableType()));
     gpkgWriteOgrContents(*table_, count_);
+    if (withIndex && !hasTriggers_) buildIndex();
   });
 }
 
-bool FEATURE_WRITER::finish() {
-  if (isFinished_) return true;
-  describe();
-  bool hasIndex = false;
-  run("ERROR 0636 - completing table in geopackage: ", [&] { hasIndex = buildIndex(); });
-  run("ERROR 0362 - Creating spatial index triggers: ",
-      [&] { gpkgCreateSpatialIndexTriggers(*table_, hasIndex); });
-  isFinished_ = true;
-  return hasIndex;
-}
-
-void FEATURE_WRITER::commit() {
-  run("ERROR 0636 - committing to geopackage: ", [&] { table_->database->commit(); });
-}
-
-void FEATURE_WRITER::close() {
+void FeatureTableWriter::close() {
+  if (outputsAreGivenUp()) return;
+  makeReadable(true);
   insert_ = {};
-  run("ERROR 0636 - committing to geopackage: ", [&] { gpkgCloseTable(*table_); });
+  gpkgCloseTable(*table_);
 }
 
 }  // namespace vortan
