@@ -169,22 +169,22 @@ void checkRows(FileUnit& file, Table<Entry>& table, bool (*belongs)(std::string_
 }
 
 void showCounts(const MESH_2DM_TYPE& mesh) {
-  const auto count = [&](int kind) {
-    return std::ranges::count(mesh.elements, kind, &MESH_ELEMENT_TYPE::kind);
-  };
+  std::array<std::int64_t, 10> count{};  // of elements with so many nodes
+  for (const MESH_ELEMENT_TYPE& element : mesh.elements)
+    ++count[static_cast<std::size_t>(element.kind)];
   const auto show = [](std::string line, std::int64_t number) {
     appendFixed(line, number, 20);
     printLine(line);
   };
   printLine("\nFinished Scanning .2dm file");
   show("Number of nodes:          ", std::ssize(mesh.nodes));
-  show("Number of triangles:      ", count(3));
-  show("Number of 4-node quads:   ", count(4));
-  show("Number of 9-node quads:   ", count(9));
+  show("Number of triangles:      ", count[3]);
+  show("Number of 4-node quads:   ", count[4]);
+  show("Number of 9-node quads:   ", count[9]);
   show("Total number of elements: ", std::ssize(mesh.elements));
   if (!mesh.highResolution) return;
   printLine("\nDetected High Resolution Output");
-  if (count(4) == 0) return;
+  if (count[4] == 0) return;
   printLine(
       "\nWARNING - Both 4 and 9 node quadrilateral elements detected.  This may cause issues");
   ENTEX_PAUSE();

@@ -190,7 +190,7 @@ void checkOutputName(CAST_OPTIONS& options) {
 }
 
 // Exactly one format is to be written; calibration points and long profiles go together.
-bool hasOneFormat(const CAST_OPTIONS& options) {
+void checkFormats(const CAST_OPTIONS& options) {
   struct Format {
     bool wanted;
     std::string_view text;
@@ -209,20 +209,17 @@ bool hasOneFormat(const CAST_OPTIONS& options) {
     ++count;
     printLine("\n", format.text, " format specified.");
   }
-  if (count == 0) printLine("\nERROR - No output format flag specified.\n");
-  if (count > 1)
-    printLine(
-        "\nERROR - More than one output format specified. Refer to above for more information.");
-  return count == 1;
+  if (count == 1) return;
+  printIndented(usageText);
+  failRun(count == 0 ? "ERROR - No output format flag specified."
+                     : "ERROR - More than one output format specified. Refer to above for more "
+                       "information.");
 }
 
 void check_options(CAST_OPTIONS& options) {
   printLine("\nChecking input flags.\n");
   if (options.vmiOutput) failRun("ERROR - vmi output no longer supported.");
-  if (!hasOneFormat(options)) {
-    printIndented(usageText);
-    failRun();
-  }
+  checkFormats(options);
   checkTimes(options);
   checkOutputName(options);
   checkVectors(options);

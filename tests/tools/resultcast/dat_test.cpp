@@ -92,6 +92,13 @@ TEST_F(ResultcastDat, NamesOutputs) {
             "ERROR - Could not find specified timestep in .dat file.\n");
 }
 
+TEST_F(ResultcastDat, DoesNotMixAnglesOfBothSigns) {
+  // 180 is the mean of 350 and 10. In the channel's triangle the nearest corner counts.
+  folder.write("x_dir.dat", datFile({{1, {350, 350, 10, 350, 350, 10, 350, 10, -5}}}));
+  ASSERT_EQ(run({"-asc", "-grid10", "-va", "-out", "angle", "x_dir.dat"}).status, 0);
+  EXPECT_EQ(rowsOf(folder.path("angle.asc")), "-10 180 - -10");
+}
+
 TEST_F(ResultcastDat, WritesTablesOfElements) {
   folder.write("x_h.dat", datFile({{1.5F, {1, 2, 6, 4, 3, 5, 1, 2, 4}}}));
   ASSERT_EQ(run({"-txt", "x_h.dat"}).status, 0);
@@ -123,7 +130,7 @@ TEST_F(ResultcastDat, RefusesWhatItCannotConvert) {
             "ERROR - Number of nodes in .dat file is different to .2dm file.\n");
   EXPECT_EQ(run({"-txt", "x.2dm"}).status, 1);
   EXPECT_EQ(run({"-mif", "missing.dat"}).status, 1);
-  EXPECT_EQ(run({"x_h.dat"}).status, 1);
+  EXPECT_EQ(run({"x_h.dat"}).errors, "ERROR - No output format flag specified.\n");
   EXPECT_EQ(run({"-asc", "-mif", "x_h.dat"}).status, 1);
 }
 
