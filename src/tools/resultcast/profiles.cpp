@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "common/files/paths.h"
+#include "common/files/run.h"
 #include "common/files/text_files.h"
 #include "common/geometry/angles.h"
 #include "common/geometry/lines.h"
@@ -219,6 +220,11 @@ class Profiles : public ResultOutput {
   // Short lines across the profile, at even distances along it.
   void writeMarkers(FeatureWriter& markers, const ProfileLine& line) const {
     const double spacing = static_cast<double>(options_.lpMarkerSpacing);
+    constexpr double mostMarkers = 1e6;
+    if (!(static_cast<double>(line.chainages.back()) < mostMarkers * spacing))
+      failRun(joined("ERROR - Long profile ", line.name, " is too long for chainage markers every ",
+                     strFromReal(options_.lpMarkerSpacing), "."),
+              "        Check its coordinates, or use a larger distance (-lpmd).");
     const double half = spacing / 20 * 0.5;
     std::int64_t number = 0;
     for (std::size_t i = 1; i < line.points.size(); ++i) {

@@ -1,6 +1,6 @@
 // -txt: for each time a line with it, then one line for each element with its mean value.
-#include "common/files/registry.h"
 #include "common/files/rows.h"
+#include "common/files/text_files.h"
 #include "common/text/numbers.h"
 #include "tools/resultcast/outputs.h"
 
@@ -9,20 +9,18 @@ namespace {
 
 class TextOutput : public ResultOutput {
  public:
-  TextOutput(const OutputContext& context, const std::string& name) : mesh_(context.mesh) {
-    ENTEX_OPEN_FREE_UNIT(unit_, "O ", name);
-  }
+  TextOutput(const OutputContext& context, const std::string& name)
+      : mesh_(context.mesh), file_(name) {}
 
   void write(const MESH_RESULT_TYPE& result) override {
-    FileUnit& file = fileUnit(unit_);
-    file.writeLine(strFromRealDp(result.time, 2));
-    writeRows(file, mesh_.elements.size(), [&](std::string& row, std::size_t i) {
+    file_->writeLine(strFromRealDp(result.time, 2));
+    writeRows(*file_, mesh_.elements.size(), [&](std::string& row, std::size_t i) {
       appendFixed(row, static_cast<std::int64_t>(i) + 1, 10);
       appendMean(row, result, i, result.values);
       if (result.isVector) appendMean(row, result, i, result.yValues);
     });
   }
-  void finish() override { ENTEX_CLOSE_UNIT(unit_); }
+  void finish() override { file_.close(); }
 
  private:
   void appendMean(std::string& row, const MESH_RESULT_TYPE& result, std::size_t i,
@@ -36,7 +34,7 @@ class TextOutput : public ResultOutput {
   }
 
   const MESH_2DM_TYPE& mesh_;
-  int unit_ = 0;
+  OutputText file_;
 };
 
 }  // namespace

@@ -64,6 +64,7 @@ TEST_F(ResultcastProfiles, FollowLines) {
       << pipe;
   EXPECT_EQ(featuresOf(folder.path("lines_x_h_2.5.mif"))[1], "8|LINESTRING (8.0 0.2,8.0 -0.2)");
   EXPECT_EQ(run({"-lp", "lines.mif", "-lpmd0", "x_h.dat"}).status, 1);
+  EXPECT_EQ(run({"-lp", "lines.mif", "-lpmd1e-6", "x_h.dat"}).status, 1);
 }
 
 TEST_F(ResultcastProfiles, GeoReferenceAnImage) {
