@@ -69,7 +69,7 @@ constexpr Entry entries[] = {
     {"multiply", Operation::multiply, multiply, &products},
     {"xyz", Operation::points, gridPoints, &sorted},
     {"trim", Operation::trim, trim, &trimmed},
-    {"damages", Operation::damages, nullptr},
+    {"damages", Operation::damages, damages},
     {"rf", Operation::rainfall, nullptr},
     {"remap", Operation::remap, nullptr},
     {"stat", Operation::statistics, statistics, &statistic},

@@ -15,6 +15,7 @@ void convertGrids(const Settings& settings);
 void convertLayers(const Settings& settings);  // -conv-gis
 void countWetCells(const Settings& settings);  // -count
 void cutOff(const Settings& settings);
+void damages(const Settings& settings);
 void difference(const Settings& settings);
 void extremes(const Settings& settings);     // -max and -min
 void floodExtent(const Settings& settings);  // -fe
