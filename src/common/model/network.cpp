@@ -1,0 +1,112 @@
+#include "common/model/network.h"
+
+#include <algorithm>
+#include <map>
+#include <set>
+
+#include "common/messages/messages.h"
+#include "common/text/numbers.h"
+#include "common/text/text.h"
+#include "host/console.h"
+
+namespace vortan {
+namespace {
+
+// At most so many bytes, and no half letter at the end.
+std::string_view cut(std::string_view name, std::size_t length) {
+  if (name.size() <= length) return name;
+  while (length > 0 && (name[length] & 0xC0) == 0x80) --length;
+  return strTrimRight(name.substr(0, length));
+}
+
+void warnOfShortened(const std::vector<std::string>& changes) {
+  if (changes.empty()) return;
+  constexpr std::size_t most = 20;
+  const std::size_t shown = std::min(most, changes.size());
+  msgWrite(1, joined("WARNING - ", strFromInt(std::ssize(changes)),
+                     " names are too long for IDs of the model's network and were shortened:"));
+  for (std::size_t i = 0; i < shown; ++i) printLine("          ", changes[i]);
+  if (changes.size() > shown) printLine("          ...");
+}
+
+}  // namespace
+
+std::vector<GisField> networkFields(const NetworkLayout& layout) {
+  using enum GisFieldType;
+  std::vector<GisField> fields = {{"ID", character, static_cast<int>(longestId)},
+                                  {"Type", character, 4},
+                                  {"Ignore", character, 1},
+                                  {"UCS", character, 1},
+                                  {"Len_or_ANA", real},
+                                  {"n_or_n_F", real},
+                                  {"US_Invert", real},
+                                  {"DS_Invert", real},
+                                  {"Form_Loss", real},
+                                  {"pBlockage", real},
+                                  {"Inlet_Type", character, layout.inletTypeWidth},
+                                  {"Conn_1D_2D", character, 4},
+                                  {"Conn_No", integer},
+                                  {"Width_or_Dia", real},
+                                  {"Height_or_WF", real},
+                                  {"Number_of", integer},
+                                  {"Height_Cont", real},
+                                  {"Width_Cont", real},
+                                  {"Entry_Loss", real},
+                                  {"Exit_Loss", real}};
+  if (layout.hasComment) fields.push_back({"Comment", character, 100});
+  return fields;
+}
+
+GisRecord networkRecord(const NetworkAttributes& channel, const NetworkLayout& layout) {
+  const auto real = [](float value) { return GisValue(value, 10, 3); };
+  GisRecord record = {channel.ID,
+                      channel.Type,
+                      channel.Ignore,
+                      channel.UCS,
+                      real(channel.Len_or_ANA),
+                      real(channel.n_or_n_F),
+                      real(channel.US_Invert),
+                      real(channel.DS_Invert),
+                      real(channel.Form_Loss),
+                      real(channel.pBlockage),
+                      channel.Inlet_Type,
+                      channel.Conn_1D_2D,
+                      {channel.Conn_No, 8},
+                      real(channel.Width_or_Dia),
+                      real(channel.Height_or_WF),
+                      {channel.Number_of, 8},
+                      real(channel.Height_Cont),
+                      real(channel.Width_Cont),
+                      real(channel.Entry_Loss),
+                      {channel.Exit_Loss, 10, layout.exitLossDecimals}};
+  if (layout.hasComment) record.add(channel.Comment);
+  return record;
+}
+
+std::vector<std::string> networkIds(std::span<const std::string> names,
+                                    std::span<const std::size_t> longest) {
+  std::set<std::string> taken;
+  for (std::size_t i = 0; i < names.size(); ++i)
+    if (names[i].size() <= longest[i]) taken.insert(strUpper(names[i]));
+
+  std::map<std::string, int> numbers;  // the last one behind each cut name
+  std::vector<std::string> ids(names.begin(), names.end()), changes;
+  for (std::size_t i = 0; i < names.size(); ++i) {
+    if (names[i].size() <= longest[i]) continue;
+    std::string& id = ids[i] = cut(names[i], longest[i]);
+    int& number = numbers.try_emplace(strUpper(id), 1).first->second;
+    while (!taken.insert(strUpper(id)).second) {
+      const std::string ending = joined("_", strFromInt(++number));
+      id = joined(cut(names[i], longest[i] - std::min(longest[i], ending.size())), ending);
+    }
+    changes.push_back(joined(names[i], " -> ", id));
+  }
+  warnOfShortened(changes);
+  return ids;
+}
+
+std::vector<std::string> networkIds(std::span<const std::string> names) {
+  return networkIds(names, std::vector<std::size_t>(names.size(), longestId));
+}
+
+}  // namespace vortan

@@ -1,0 +1,57 @@
+#include "common/model/sections.h"
+
+#include <algorithm>
+
+#include "common/files/output_file.h"
+#include "common/files/paths.h"
+#include "common/files/run.h"
+#include "common/files/text_files.h"
+#include "common/text/text.h"
+
+namespace vortan {
+
+std::vector<GisField> sectionFields(const SectionLayout& layout) {
+  using enum GisFieldType;
+  const int sourceWidth = static_cast<int>(std::max<std::size_t>(50, layout.sourceWidth));
+  std::vector<GisField> fields = {
+      {"Source", character, sourceWidth}, {"Type", character, 2}, {"Flags", character, 8}};
+  for (const char* name : {"Column_1", "Column_2", "Column_3", "Column_4", "Column_5", "Column_6"})
+    fields.push_back({name, character, 20});
+  for (const char* name : {"Z_Increment", "Z_Maximum", "Skew"}) fields.push_back({name, real});
+  if (layout.hasComments) fields.push_back({"Comments", character, 200});
+  return fields;
+}
+
+GisRecord sectionRecord(const SectionAttributes& section, const SectionLayout& layout) {
+  const int width = layout.hasComments ? 8 : 10;
+  GisRecord record = {section.Source, section.Type, section.Flags};
+  for (const std::string& column : section.Columns) record.add(column);
+  record.add({section.Z_Increment, 10, 3});
+  record.add({section.Z_Maximum, width, 3});
+  record.add({section.Skew, width, 3});
+  if (layout.hasComments) record.add(section.Comments);
+  return record;
+}
+
+SectionTable claimSectionTable(std::string_view folder, std::string_view name) {
+  std::string source(strTrim(name));
+  if (pathExtension(source) != ".csv") source += ".csv";
+  SectionTable table;
+  table.file = claimOutputName(joined(folder, source));
+  table.source = joined(pathFolder(source), pathFileName(table.file));
+  std::ranges::replace(table.source, '/', '\\');
+  return table;
+}
+
+void writeSectionTable(const std::string& file, std::string_view heading, std::size_t rows,
+                       const AppendRow& append) {
+  std::string message;
+  const std::string folder = pathFolder(file);
+  if (!folder.empty() && !pathCreateFolder(folder, true, message)) failRun(message);
+  OutputText table = OutputText::claimed(file);
+  table->writeLine(heading);
+  writeRows(*table, rows, append);
+  table.close();
+}
+
+}  // namespace vortan

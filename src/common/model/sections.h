@@ -1,0 +1,54 @@
+// The model's cross-sections: a layer of their lines (1d_xs, 1d_hw), and a table for each of them,
+// which the layer's column Source names.
+//
+//   const SectionTable table = claimSectionTable(pathFolder(layerName), "XS1");
+//   writeSectionTable(table.file, R"("X","Z")", points.size(), [&](std::string& row, std::size_t i)
+//   {
+//     appendFixed(row, points[i].x, 10, 3);
+//     ...
+//   });
+//   FeatureWriter layer(layerName, "L", sectionFields({.sourceWidth = table.source.size()}));
+//   layer.write(GisKind::polyline, line, sectionRecord({.Source = table.source, .Type = "XZ"}));
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "common/files/rows.h"
+#include "common/gis/layer.h"
+
+namespace vortan {
+
+// Named as the columns of the layer.
+struct SectionAttributes {
+  std::string Source{}, Type = "XZ", Flags{};
+  std::array<std::string, 6> Columns{};  // Column_1 to Column_6
+  float Z_Increment = 0, Z_Maximum = 0, Skew = 0;
+  std::string Comments{};
+};
+
+// Where the layers of the programs differ.
+struct SectionLayout {
+  std::size_t sourceWidth = 0;  // of the longest value; the column has at least 50
+  bool hasComments = false;     // a last column
+};
+std::vector<GisField> sectionFields(const SectionLayout& layout = {});
+// Its texts are those of the attributes, which have to last as long.
+GisRecord sectionRecord(const SectionAttributes& section, const SectionLayout& layout = {});
+
+struct SectionTable {
+  std::string source;  // as the layer names it: from its own folder, with "\" between names
+  std::string file;
+};
+// The name may begin with folders, which are made when the table is written: names that come from
+// data go through asFileName first. Where its extension isn't .csv, that is added; "_2" as well
+// when this run has a table of that name.
+SectionTable claimSectionTable(std::string_view folder, std::string_view name);
+
+void writeSectionTable(const std::string& file, std::string_view heading, std::size_t rows,
+                       const AppendRow& append);
+
+}  // namespace vortan
