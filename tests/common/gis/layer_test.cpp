@@ -12,6 +12,7 @@
 #include "common/gis/formats.h"
 #include "common/gis/record.h"
 #include "common/messages/messages.h"
+#include "common/text/text.h"
 #include "host/console.h"
 #include "support/layers.h"
 
@@ -246,6 +247,8 @@ TEST(GisLayer, RecordsStayWithTheirObjects) {
         while (gisNextObject(layer, object, record) && object.kind != GisKind::multipoint) {
         }
         good = good && record[0].integer() == 2 && record[1].text() == "b";
+        gisNumberRecords(layer);  // looks at all of them
+        if (gisNextObject(layer, object, record)) good = good && record[0].integer() == 3;
         gisGotoBeginningOfData(layer);
       }
       gisCloseLayer(layer);
@@ -309,6 +312,36 @@ TEST(GisLayer, IsLookedUpInTheSpatialDatabase) {
     std::exit(::testing::Test::HasFailure() ? 1 : 7);
   });
   EXPECT_EQ(result.status, 7) << result.output;
+}
+
+// What comes from a .mif file has no name for its projection.
+TEST(GisLayer, UnnamedProjectionsAreComparedByTheirNumbers) {
+  const TemporaryFolder folder;
+  writeMapInfoLayer(folder, "a", {"ID Integer"}, {kinds[0]});
+  std::string header = folder.read("a.mif");
+  const std::size_t line = header.find("CoordSys");
+  header.replace(line, header.find('\n', line) - line,
+                 "CoordSys Earth Projection 8, 116, \"m\", 147, 0, 0.9996, 500000, 10000000");
+  folder.write("a.mif", header);
+  ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-conv-gis", "-out", "a.shp", "a.mif"}).status, 0);
+  for (const char* meridian : {"147.0", "153.0"}) {
+    const ProgramResult result = session(folder, [&] {
+      start();
+      gisSettings().expected.wkt = joined(
+          "PROJCS[\"GDA_1994_MGA\",GEOGCS[\"GCS_GDA_1994\",DATUM[\"D_GDA_1994\","
+          "SPHEROID[\"GRS_1980\",6378137.0,298.257222101]],PRIMEM[\"Greenwich\",0.0],"
+          "UNIT[\"Degree\",0.0174532925199433]],PROJECTION[\"Transverse_Mercator\"],"
+          "PARAMETER[\"False_Easting\",500000.0],PARAMETER[\"False_Northing\",10000000.0],"
+          "PARAMETER[\"Central_Meridian\",",
+          meridian,
+          "],PARAMETER[\"Scale_Factor\",0.9996],PARAMETER[\"Latitude_Of_Origin\",0.0],"
+          "UNIT[\"Meter\",1.0]]");
+      gisOpenLayer("a_P.shp", GisMode::input);
+    });
+    EXPECT_EQ(result.printed("WARNING 0305 - Projection of .shp file is different"),
+              std::string_view(meridian) == "153.0")
+        << result.output;
+  }
 }
 
 TEST(GisFormats, KnowsFilesOfSeveralLayers) {
