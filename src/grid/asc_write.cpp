@@ -1,6 +1,5 @@
 #include <algorithm>
-#include <atomic>
-#include <bit>
+#include <array>
 #include <charconv>
 #include <cmath>
 #include <cstring>
@@ -27,9 +26,9 @@ struct Layout {
   Kind kind = Kind::decimal;
   int width = 0;  // every value takes it; the first character is blank
   int decimals = 0;
-  double scale = 1.0;  // 10^decimals
   float noData = 0.0F;
-  std::string noDataField;
+  std::size_t noDataWidth = 0;
+  std::array<char, 32> noDataText{};  // at the end, behind blanks
 };
 
 // The largest magnitude among the cells with data; an infinite one counts as the largest number.
@@ -51,7 +50,6 @@ Layout chooseLayout(std::span<const float> cells, float noData, int decimals, As
   Layout layout;
   layout.noData = noData;
   layout.decimals = std::clamp(decimals, 0, 15);
-  layout.scale = std::pow(10.0, layout.decimals);
   const float largest = largestMagnitude(cells, noData);
   char digits[50];
   const int wholeLength =
@@ -68,35 +66,10 @@ Layout chooseLayout(std::span<const float> cells, float noData, int decimals, As
     layout.width = wholeLength + layout.decimals + 2;
   }
   const std::string text = noDataText(noData);
-  const std::size_t width = std::max(static_cast<std::size_t>(layout.width), text.size() + 1);
-  layout.noDataField = strPadLeft(text, static_cast<int>(width), ' ');
+  layout.noDataWidth = std::max(static_cast<std::size_t>(layout.width), text.size() + 1);
+  layout.noDataText.fill(' ');
+  std::ranges::copy_backward(text, layout.noDataText.end());
   return layout;
-}
-
-// Fills a field from its end with a value that has few enough digits. False, with nothing written,
-// for others. Half the time of a run may pass here.
-bool fillField(char* field, float value, const Layout& layout) {
-  // Single precision leaves room for the power of ten, so the product is exact. Adding 2^52 rounds
-  // it as printf does, as that leaves no room for a fraction.
-  constexpr int mostDecimals = 9;
-  constexpr double wholeOnly = 0x1p52;
-  if (layout.kind != Layout::Kind::decimal || layout.decimals > mostDecimals) return false;
-  const double scaled = std::abs(static_cast<double>(value)) * layout.scale;
-  if (!(scaled < 0x1p51)) return false;
-  std::uint64_t digits =
-      std::bit_cast<std::uint64_t>(scaled + wholeOnly) - std::bit_cast<std::uint64_t>(wholeOnly);
-  char* at = field + layout.width;
-  const auto putDigit = [&] {
-    *--at = static_cast<char>('0' + digits % 10);
-    digits /= 10;
-  };
-  for (int i = 0; i < layout.decimals; ++i) putDigit();
-  *--at = '.';
-  do putDigit();
-  while (digits > 0);
-  if (std::signbit(value)) *--at = '-';
-  while (at != field) *--at = ' ';
-  return true;
 }
 
 // "0.5100E-02": four digits behind the point, the first of them not 0.
@@ -114,31 +87,40 @@ std::string exponentText(float value) {
 
 std::string textOf(float value, const Layout& layout) {
   if (layout.kind == Layout::Kind::exponent) return exponentText(value);
-  if (layout.kind == Layout::Kind::integer) return strFromInt(std::llround(value));
+  const bool isInteger = layout.kind == Layout::Kind::integer;
   char text[400];
-  char* end = writeDecimals(text, static_cast<double>(value), layout.decimals);
-  if (layout.decimals == 0 && std::isfinite(value)) *end++ = '.';
+  const auto number = static_cast<double>(value);
+  char* end = writeDecimals(text, isInteger ? std::round(number) : number, 0);
+  if (!isInteger && std::isfinite(value)) *end++ = '.';
   return std::string(text, end);
 }
 
-// Appends the row to the text and returns its end.
-char* writeRow(char* out, std::span<const float> row, const Layout& layout) {
-  const auto width = static_cast<std::size_t>(layout.width);
-  for (const float value : row) {
-    if (value == layout.noData) {
-      std::memcpy(out, layout.noDataField.data(), layout.noDataField.size());
-      out += layout.noDataField.size();
-      continue;
-    }
-    if (!fillField(out, value, layout)) {
-      const std::string text = textOf(value, layout);
-      std::memset(out, ' ', width - text.size());
-      std::memcpy(out + width - text.size(), text.data(), text.size());
-    }
-    out += width;
+// Writes a value up to `end` and returns its begin, or that of some blanks before it.
+char* writeValue(char* end, float value, const Layout& layout) {
+  if (layout.kind == Layout::Kind::decimal && layout.decimals > 0)
+    return writeDecimalsUpTo(end, static_cast<double>(value), layout.decimals);
+  return std::ranges::copy_backward(textOf(value, layout), end).out;
+}
+
+// Text is written from its end on: what stands before a field may be overwritten by then.
+constexpr std::size_t roomBefore = 32;
+
+// Writes the row up to `end` and returns its begin.
+char* writeRow(char* end, std::span<const float> row, const Layout& layout) {
+  *--end = '\n';
+  for (std::size_t i = row.size(); i-- > 0;) {
+    const bool isEmpty = row[i] == layout.noData;
+    char* const field =
+        end - (isEmpty ? layout.noDataWidth : static_cast<std::size_t>(layout.width));
+    char* at = end - layout.noDataText.size();
+    if (isEmpty)
+      std::memcpy(at, layout.noDataText.data(), layout.noDataText.size());
+    else
+      at = writeValue(end, row[i], layout);
+    while (at > field) *--at = ' ';
+    end = field;
   }
-  *out = '\n';
-  return out + 1;
+  return end;
 }
 
 }  // namespace
@@ -148,26 +130,24 @@ void writeAscCells(FileUnit& unit, const GridHeader& header, std::span<const flo
   const Layout layout = chooseLayout(cells, static_cast<float>(header.noData), decimals, numbers);
   const auto columns = static_cast<std::size_t>(header.columns);
   const std::int64_t rowsInPiece = std::max<std::int64_t>(1, pieceCells / header.columns);
-  const std::size_t rowLength = columns * layout.noDataField.size() + 1;
+  const std::size_t rowLength = columns * layout.noDataWidth + 1;
   const std::int64_t pieces = (header.rows + rowsInPiece - 1) / rowsInPiece;
   struct Text {
-    std::vector<char> room;
-    std::size_t length = 0;
+    UnsetVector<char> room;
+    std::string_view rows{};
   };
   const auto newText = [&] {
-    return Text{std::vector<char>(rowLength * static_cast<std::size_t>(rowsInPiece))};
+    return Text{UnsetVector<char>(roomBefore + rowLength * static_cast<std::size_t>(rowsInPiece))};
   };
   const auto make = [&](Text& text, std::int64_t piece) {
-    const std::int64_t from = header.rows - piece * rowsInPiece;
-    const std::int64_t to = std::max<std::int64_t>(0, from - rowsInPiece);
-    char* end = text.room.data();
-    for (std::int64_t row = from - 1; row >= to; --row)
-      end = writeRow(end, cells.subspan(static_cast<std::size_t>(row) * columns, columns), layout);
-    text.length = static_cast<std::size_t>(end - text.room.data());
+    const std::int64_t end = header.rows - piece * rowsInPiece;
+    char* const textEnd = text.room.data() + text.room.size();
+    char* at = textEnd;
+    for (std::int64_t row = std::max<std::int64_t>(0, end - rowsInPiece); row < end; ++row)
+      at = writeRow(at, cells.subspan(static_cast<std::size_t>(row) * columns, columns), layout);
+    text.rows = {at, textEnd};
   };
-  inOrder(pieces, newText, make, [&](const Text& text, std::int64_t) {
-    unit.write({text.room.data(), text.length});
-  });
+  inOrder(pieces, newText, make, [&](const Text& text, std::int64_t) { unit.write(text.rows); });
 }
 
 }  // namespace vortan

@@ -56,6 +56,9 @@ inline void appendFixed(std::string& line, int value, int width) {
 // decimals (30 at most), rounded as printf does, and returns the end. The buffer has room for at
 // least 350 characters; what lies behind the end may be overwritten.
 char* writeDecimals(char* out, double value, int decimals);
+// The same up to `end`; the result is the begin. What lies up to nine characters before `end` may
+// be overwritten, with blanks.
+char* writeDecimalsUpTo(char* end, double value, int decimals);
 // Reads one number ("1.5", "-.5e3", "1D+2", "+7", "nan") at `begin`, to the last bit as strtod
 // does, and returns the character after it, or `begin` when there is none.
 const char* parseNumber(const char* begin, const char* end, double& value);

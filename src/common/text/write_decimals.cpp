@@ -87,14 +87,9 @@ constexpr auto pointPlaces = [] {
   return places;
 }();
 
-// Writes most numbers right into their field. False, with nothing appended, for others.
-bool appendUsual(std::string& line, double value, int width, int decimals) {
-  if (width < 10 || width > 18 || decimals < 1 || decimals > 6) return false;
-  std::uint64_t whole = 0;
-  // With its point and its sign the number leaves a blank in front.
-  if (!scaledWhole(value, decimals, whole) ||
-      whole >= powersOfTen[static_cast<std::size_t>(width - 3)])
-    return false;
+// Writes |value| * 10^decimals with its point and its sign up to `end`, and returns its begin. Of
+// the eight characters before `end` it makes blanks of those that it doesn't need.
+char* writeUpTo(char* end, std::uint64_t whole, bool isNegative, int decimals) {
   const PointPlace& place = pointPlaces[static_cast<std::size_t>(decimals)];
   std::uint64_t high = whole < 10000000 ? 0 : whole / 10000000;
   const std::uint64_t digits = splitDigits(whole - 10000000 * high);
@@ -103,12 +98,24 @@ bool appendUsual(std::string& line, double value, int width, int decimals) {
   const int blanks = high ? 0 : std::countr_zero(before | place.units) / 8;
   const std::uint64_t text =
       (before | (digits & place.behind)) ^ place.zeros ^ (eachByte('0' ^ ' ') & firstBytes(blanks));
-  line.append(static_cast<std::size_t>(width), ' ');
-  char* at = line.data() + line.size() - sizeof text;
+  char* at = end - sizeof text;
   std::memcpy(at, &text, sizeof text);
   at += blanks;
   for (; high > 0; high /= 10) *--at = static_cast<char>('0' + high % 10);
-  if (std::signbit(value)) at[-1] = '-';
+  at[-1] = isNegative ? '-' : ' ';
+  return at - 1;
+}
+
+// Writes most numbers right into their field. False, with nothing appended, for others.
+bool appendUsual(std::string& line, double value, int width, int decimals) {
+  if (width < 10 || width > 18 || decimals < 1 || decimals >= std::ssize(pointPlaces)) return false;
+  std::uint64_t whole = 0;
+  // With its point and its sign the number leaves a blank in front.
+  if (!scaledWhole(value, decimals, whole) ||
+      whole >= powersOfTen[static_cast<std::size_t>(width - 3)])
+    return false;
+  line.append(static_cast<std::size_t>(width), ' ');
+  writeUpTo(line.data() + line.size(), whole, std::signbit(value), decimals);
   return true;
 }
 
@@ -142,6 +149,16 @@ char* writeDecimals(char* out, double value, int decimals) {
   if (std::isnan(value)) return writeWord(out, "nan");
   if (std::isinf(value)) return writeWord(out, value < 0 ? "-inf" : "inf");
   return std::to_chars(out, out + 350, value, std::chars_format::fixed, decimals).ptr;
+}
+
+char* writeDecimalsUpTo(char* end, double value, int decimals) {
+  std::uint64_t whole = 0;
+  const bool isUsual = decimals >= 1 && decimals < std::ssize(pointPlaces);
+  if (isUsual && scaledWhole(value, decimals, whole))
+    return writeUpTo(end, whole, std::signbit(value), decimals);
+  char text[360];
+  char* const textEnd = writeDecimals(text, value, decimals);
+  return std::copy_backward(text, textEnd, end);
 }
 
 void appendFixed(std::string& line, double value, int width, int decimals) {
