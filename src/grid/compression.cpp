@@ -21,7 +21,7 @@ struct Compression {
   bool keepsPredictor;
 };
 Compression compressions[] = {{GRID_FORMAT_NC, deflate, 1, 1, true, false},
-                              {GRID_FORMAT_GPKG, lzw, 1, 1, false, true},
+                              {GRID_FORMAT_GPKG, lzw, 1, horizontalDifferences, false, true},
                               {GRID_FORMAT_TIF, deflate, -1, horizontalDifferences, true, true}};
 
 // nullptr for a format that keeps no such setting.
@@ -33,7 +33,12 @@ Compression* find(int format, std::string_view routine) {
   return nullptr;
 }
 
+bool unitsAreFeet = false;
+
 }  // namespace
+
+void gridSetUnitsFeet(bool areFeet) { unitsAreFeet = areFeet; }
+bool gridUnitsAreFeet() { return unitsAreFeet; }
 
 void gridSetCompressionMethod(int method, int format) {
   if (Compression* kept = find(format, "gridSetCompressionMethod")) kept->method = method;

@@ -1,4 +1,5 @@
-// How grids are compressed when they are written, kept for each format.
+// What applies to all grids that are written: how they are compressed, kept for each format, and
+// the unit of their coordinates.
 #pragma once
 
 #include <string_view>
@@ -17,5 +18,9 @@ std::string_view gridGetCompressionName(int format);
 int gridGetCompressionLevel(int format);
 int gridGetPredictor(int format);
 std::string_view gridGetPredictorName(int format);
+
+// Feet in place of metres, where a format names the unit.
+void gridSetUnitsFeet(bool areFeet);
+bool gridUnitsAreFeet();
 
 }  // namespace vortan

@@ -299,8 +299,9 @@ void gridReadAsArray(int id, std::span<float> values) {
   use(from.reader.get(), [&](GridReader& reader) { reader.readRows(values); });
 }
 
-Grid gridRead(int id) {
+Grid gridRead(int id, GridCells memory) {
   Grid grid;
+  grid.values = std::move(memory);
   static_cast<GridHeader&>(grid) = input(id, "gridRead").header;
   grid.name = input(id, "gridRead").name;
   grid.values.resize(static_cast<std::size_t>(grid.cellCount()));

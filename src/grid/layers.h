@@ -45,7 +45,8 @@ std::string gridGetExtension(int id);  // in lower case, with its dot
 std::int64_t gridGetNumberOfBands(int id);  // of the layer that was opened
 GridHeader gridReadHeader(int id, std::int64_t band = 1);
 void gridReadAsArray(int id, std::span<float> values);
-Grid gridRead(int id);  // with the header that was read
+// The grid whose header was read. It may take over the memory of one that isn't needed any more.
+Grid gridRead(int id, GridCells memory = {});
 
 // What the file of a grid says about its projection in the form that the other format has.
 GridProjection gridReadProjection(std::string_view name, const GridFormat& format);

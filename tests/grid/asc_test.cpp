@@ -95,9 +95,15 @@ TEST_F(GridFiles, SurviveDamage) {
 }
 
 TEST_F(GridFiles, EndTheRunBeforeTakingMemoryForCellsThatAreNotThere) {
-  folder.write("a.asc",
-               "ncols 4000000\nnrows 4000000\nxllcorner 0\nyllcorner 0\ncellsize 1\n1 2 3\n");
-  EXPECT_THROW(readGrid(folder.path("a.asc")), RunEnd);
+  const std::string place = "\nxllcorner 0\nyllcorner 0\ncellsize 1\n";
+  for (const std::string& text :
+       {"ncols 4000000\nnrows 4000000" + place + "1 2 3\n",
+        // More cells than a number can count, where the text could be long enough.
+        "ncols 4294967296\nnrows 4294967296" + place + "500*1 2 3\n",
+        "ncols 4611686018427387905\nnrows 4" + place + "500*1 2 3\n"}) {
+    folder.write("a.asc", text);
+    EXPECT_THROW(readGrid(folder.path("a.asc")), RunEnd) << text;
+  }
 }
 
 struct Text {

@@ -20,6 +20,7 @@ TEST(GridCompression, AppliesWhereTheMethodUsesIt) {
       {GRID_FORMAT_GPKG, lzw, "LZW", 1, 2},       {GRID_FORMAT_TIF, none, "NONE", 0, 1},
       {GRID_FORMAT_TIF, lzw, "LZW", 1, 2},        {GRID_FORMAT_TIF, deflate, "DEFLATE", 6, 2},
   };
+  EXPECT_EQ(gridGetPredictor(GRID_FORMAT_GPKG), 2);
   for (const auto& c : cases) {
     gridSetCompressionMethod(c.method, c.format);
     gridSetCompressionLevel(6, c.format);

@@ -30,6 +30,13 @@ void appendQuoted(std::string& line, std::string_view text) {
   line.append(text) += '"';
 }
 
+std::string asField(std::string_view text) {
+  if (text.find_first_of(",\"") == std::string_view::npos) return std::string(text);
+  std::string quoted;
+  appendQuoted(quoted, text);
+  return quoted;
+}
+
 std::string recordLine(const GisRecord& record) {
   std::string line;
   for (const GisValue& value : record) {

@@ -35,7 +35,7 @@ void extremes(const Settings& settings) {
                   .announcement = "Processing: " + settings.inputFiles.front()};
   if (hasSources) steps.memoryFor.push_back("storing maximums / minimum source data");
 
-  Grid best;
+  Grid best, grid;
   GridCells sources;
   float number = 0.0F;
   for (const std::string& name : settings.inputFiles) {
@@ -43,7 +43,7 @@ void extremes(const Settings& settings) {
       printLine("\nProcessing: ", name);
       steps = {.matching = &best};
     }
-    Grid grid = readGrid(name, steps);
+    grid = readGrid(name, steps, std::move(grid.values));
     printLine("\nComparing ", isMaximum ? "maximums" : "minimums", "...");
     if (++number > 1.0F) {
       (isMaximum ? takeGrid<true> : takeGrid<false>)(grid, number, best.values, sources);

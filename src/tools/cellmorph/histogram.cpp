@@ -2,6 +2,7 @@
 #include "common/files/paths.h"
 #include "common/files/run.h"
 #include "common/files/text_files.h"
+#include "common/gis/record.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -24,7 +25,7 @@ std::vector<std::int64_t> countValues(const Grid& grid, const std::vector<GridCl
 
 std::string tableLine(std::string_view limit, std::string_view label, std::int64_t count,
                       std::int64_t total) {
-  std::string line = joined(limit, ",", label, ",");
+  std::string line = joined(limit, ",", asField(label), ",");
   appendFixed(line, count, 12);
   line += ",";
   const auto whole = static_cast<double>(total == 0 ? 1 : total);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "common/files/run.h"
 #include "common/text/numbers.h"
@@ -18,14 +19,14 @@ double matchTolerance(const GridHeader& grid) { return std::min<double>(0.01F, 0
 
 }  // namespace
 
-Grid readGrid(const std::string& name, const ReadSteps& steps) {
+Grid readGrid(const std::string& name, const ReadSteps& steps, GridCells memory) {
   const Stopwatch stopwatch(runTimes().reading);
   int id = gridOpenLayer(name, GridMode::input);
   const GridHeader header = gridReadHeader(id);
   if (steps.matching) check_grids_match(*steps.matching, header);
   for (const std::string_view text : steps.memoryFor) printMemory(header, text);
   if (!steps.announcement.empty()) printLine("\n", steps.announcement);
-  Grid grid = gridRead(id);
+  Grid grid = gridRead(id, std::move(memory));
   gridCloseLayer(id);
   return grid;
 }

@@ -19,7 +19,8 @@ struct ReadSteps {
   const GridHeader* matching = nullptr;
 };
 
-Grid readGrid(const std::string& name, const ReadSteps& steps = {});
+// `memory` is that of a grid that isn't needed any more.
+Grid readGrid(const std::string& name, const ReadSteps& steps = {}, GridCells memory = {});
 // For operations along the objects of a layer: the first input. Those that take no further one say
 // so with requireOneGrid.
 Grid readInputGrid(const Settings& settings);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "common/files/text_files.h"
+#include "common/gis/record.h"
 #include "common/messages/messages.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -44,7 +45,7 @@ void writeSourceLegend(const std::string& name, const std::vector<std::string>& 
   file->writeLine("\"Value in Grid\",\"Source Grid File\"");
   std::int64_t number = 0;
   for (const std::string& input : inputFiles)
-    file->writeLine(joined(strFromInt(++number), ",", input));
+    file->writeLine(joined(strFromInt(++number), ",", asField(input)));
   file.close();
 }
 

@@ -234,6 +234,20 @@ void expandInputNames(Settings& settings, const OutputRule* rule) {
 
 // ---- Projection
 
+GisProjection readGpkgProjection(std::string_view text) {
+  printLine("Reading GPKG Projection...\n", text);
+  try {
+    const GPKG_SRS srs = gpkgParseSrsText(text);
+    printLine("srs name    : ", srs.srs_name, "\nsrs id      : ", strFromInt(srs.srs_id),
+              "\norganization: ", srs.organization,
+              "\ncoordsys id : ", strFromInt(srs.organization_coordsys_id),
+              "\ndefinition  : ", srs.definition);
+    return gpkgProjection(srs);
+  } catch (const GpkgError& error) {
+    failRun(error.what());
+  }
+}
+
 // The first one among the inputs that the output's format can hold as it is.
 void findProjection(Settings& settings) {
   printLine("\nLooking for projection in input files...");
@@ -257,7 +271,7 @@ void findProjection(Settings& settings) {
     if (file->readLine(line)) settings.createOptions.push_back(joined("PROJ=", strTrim(line)));
     file.close();
   } else if (format.code == GRID_FORMAT_GPKG) {
-    projection.gpkg = gpkgProjection(gpkgParseSrsText(settings.projectionText));
+    projection.gpkg = readGpkgProjection(settings.projectionText);
   }
 }
 

@@ -22,7 +22,8 @@ TEST_P(CellOperations, WriteTheGrid) {
   folder.write("a.asc", asciiGrid({"0 0.5 -999", "1 -2 3", "4 0.00005 -999"}));
   folder.write("b.asc", asciiGrid({"2 2 2", "2 -999 2", "2 2 2"}));
   folder.write("classes.csv", "limit,name\n0.5,'Very low'\n1,Low\n3,High\n\n");
-  folder.write("points.xyz", "0.3 0.3 1\n0.9,0.3,2\n0.3 1.5 3\n\n0.9 0.9 -999\n0.3 0.9 7\n0.3 0.9 4\n");
+  folder.write("points.xyz",
+               "0.3 0.3 1\n0.9,0.3,2\n0.3 1.5 3\n\n0.9 0.9 -999\n0.3 0.9 7\n0.3 0.9 4\n");
   folder.write("fine.xyz", "0 0 1\n0.25 0 2\n0.5 0.25 3\n");
   folder.write("degrees.xyz",
                "153.000278 -27 1\n153.000556 -27 2\n153.000833 -27 3\n153.000833 -26.999722 4\n");
@@ -102,13 +103,13 @@ TEST(ClassifiedAsciiGrid, HoldsItsClassesAndWholeNumbers) {
 TEST(Histogram, CountsValuesUpToEachLimit) {
   const TemporaryFolder folder;
   folder.write("d_1.5m.asc", asciiGrid({"0.05 0.1 0.3 2 -999"}));
-  folder.write("bins.csv", "limit,label\n0.1,Shallow\n0.5,Medium\n1,Deep\n");
+  folder.write("bins.csv", "limit,label\n0.1,Shallow\n0.5,'Medium, wet'\n1,Deep\n");
   const ProgramResult result =
       runIn(folder, "cellmorph", {"-b", "-histogram", "bins.csv", "d_1.5m.asc"});
   EXPECT_TRUE(result.printed("Found 4 non-null values.")) << result.output;
   EXPECT_EQ(folder.read("d_1_histogram.csv"),
             "\"Bin\",\"Label\",\"Count\",\"Percentage\"\n"
-            "0.1,Shallow,           2, 50.00\n0.5,Medium,           1, 25.00\n"
+            "0.1,Shallow,           2, 50.00\n0.5,\"Medium, wet\",           1, 25.00\n"
             "1.,Deep,           0,  0.00\nAbove 1.,Above 1.,           1, 25.00\n");
 }
 
