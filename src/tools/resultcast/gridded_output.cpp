@@ -91,11 +91,13 @@ class GriddedOutput : public ResultOutput {
     return interpolated(speeds, result);
   }
 
-  int decimalsFor(std::span<const float> cells) const {
+  int decimalsFor(const MESH_RESULT_TYPE& result, std::span<const float> cells) const {
     if (options_.precisionDecimals) return *options_.precisionDecimals;
     if (options_.vectorDirection) return 2;
-    constexpr float large = 9999;
-    return std::ranges::any_of(cells, [](float value) { return std::abs(value) > large; }) ? 3 : 4;
+    // No cell has more than the greatest node, which there are fewer of.
+    const auto isLarge = [](float value) { return std::abs(value) > 9999; };
+    const bool mayBeLarge = result.isVector || std::ranges::any_of(result.values, isLarge);
+    return mayBeLarge && std::ranges::any_of(cells, isLarge) ? 3 : 4;
   }
 
   void write_asc_grid(const MESH_RESULT_TYPE& result) {
@@ -106,7 +108,7 @@ class GriddedOutput : public ResultOutput {
         if (grid.values[i] > 180) grid.values[i] -= 360;
       });
     }
-    const int decimals = decimalsFor(grid.values);
+    const int decimals = decimalsFor(result, grid.values);
     printLine("\n\nWriting ASCII grid file...");
     write_grid_file(GRID_FORMAT_ASC, result.name, std::move(grid), wktOf(gisSettings().output),
                     decimals);

@@ -28,45 +28,49 @@ class MeshGrid {
   // Values at the nodes as cells. Of the active elements that cover a cell the last one counts;
   // without one it has no data.
   void interpolate(std::span<const float> nodeValues, std::span<const std::uint8_t> active,
-                   std::span<float> cells);
+                   std::span<float> cells) const;
   // The same for angles, which can't be interpolated between 350 and -10: in an element with values
   // of both signs a cell takes that of the nearest corner.
   void interpolateAngles(std::span<const float> nodeValues, std::span<const std::uint8_t> active,
-                         std::span<float> cells);
+                         std::span<float> cells) const;
 
  private:
-  // A quadrilateral is drawn as four triangles around its middle, which has the mean of its values.
-  struct Triangle {
-    std::array<std::int32_t, 3> points;  // nodes, or middles behind them
+  // A quadrilateral is drawn as four triangles, from each side to its middle, which has the mean of
+  // its values.
+  struct Part {
+    std::array<std::int32_t, 4> corners;  // the last one of a triangle is -1
     std::int32_t element;
+
+    bool isTriangle() const { return corners[3] < 0; }
   };
+  // A cell in a triangle: in which part, on which side of it, and where.
   struct Cover {
-    std::int32_t triangle = -1;  // the last one that covers the cell; -1: none
-    std::int32_t earlier = -1;   // place of another one in earlier_
+    std::int32_t place = -1;    // 4 * part + side; -1: nowhere
+    std::int32_t earlier = -1;  // in earlier_: the same for the last element before it
     TriangleShares shares;
   };
   struct Found {
     std::size_t cell;
-    std::int32_t triangle;
+    std::int32_t place;
     TriangleShares shares;
   };
 
-  void addTriangles(std::int32_t element);
-  void findCells(const Triangle& triangle, std::int32_t number, CellFinder& finder,
-                 std::vector<Found>& found) const;
+  void findCells(std::size_t part, CellFinder& finder, std::vector<Found>& found) const;
+  void keep(const Found& found);
   void coverCells();
-  void setMiddles(std::span<const float> nodeValues);
+  const Part& partOf(std::int32_t place) const {
+    return parts_[static_cast<std::size_t>(place) / 4];
+  }
   const Cover* lastActive(std::size_t cell, std::span<const std::uint8_t> active) const;
-  Point pointOf(std::int32_t place) const;
+  float valueAt(const Cover& cover, std::span<const float> nodeValues) const;
+  Point pointOf(std::int32_t node) const;
 
   const MESH_2DM_TYPE& mesh_;
   const GridHeader header_;
-  const Lattice lattice_;                             // its cells, from its corner
-  std::vector<std::array<std::int32_t, 4>> middles_;  // the corners around each
-  std::vector<Triangle> triangles_;
+  const Lattice lattice_;  // its cells, from its corner
+  std::vector<Part> parts_;
   std::vector<Cover> covers_;  // of each cell
   std::vector<Cover> earlier_;
-  std::vector<float> values_;  // of nodes, then of middles
 };
 
 }  // namespace vortan::resultcast
