@@ -56,7 +56,7 @@ class DatResults : public MeshResults {
     file_.dat_read_timestep(step, result);
     result.time = time;
     result.timeLabel = labels_[next_++];
-    result.name = build_output_name(step.time);
+    result.name = nameOf(step.time);
     result.datasetName = datasetName(options_.input, file_.datasetName());
     result.isCellCentred = isCellCentred_;
     return true;
@@ -88,14 +88,15 @@ class DatResults : public MeshResults {
         labels_[i] = strFromRealDp(shownTime(steps_[i].time, options_), decimals_);
   }
 
-  std::string build_output_name(float time) const {
+  std::string nameOf(float time) const {
     if (outputExtension(options_).empty()) return pathBaseName(options_.input);
     if (base_.isWhole) return base_.name;
     const TimeCode code = timeCode(time);
-    return joined(
-        code.isThreshold ? pathBeforeLastUnderscore(options_.input) : base_.name,
-        code.text.empty() ? "_t" + strFromRealDp(shownTime(time, options_), decimals_) : code.text,
-        vectorSuffix(options_), gridSizeSuffix(options_), outputExtension(options_));
+    const std::string label = "_t" + strFromRealDp(shownTime(time, options_), decimals_);
+    const std::string input = pathBeforeLastUnderscore(options_.input);
+    return build_output_name(options_, {.base = code.isThreshold ? input : base_.name,
+                                        .time = code.text.empty() ? label : code.text,
+                                        .isVector = file_.isVector()});
   }
 
   const CAST_OPTIONS& options_;

@@ -9,16 +9,9 @@
 #include "host/console.h"
 
 namespace vortan::resultcast {
+namespace {
 
-std::string_view outputExtension(const CAST_OPTIONS& options) {
-  if (options.calibrationPoints || options.longProfiles || options.txtOutput) return "";
-  return options.mifOutput ? ".mif" : options.shpOutput ? ".shp" : ".asc";
-}
-
-std::string withExtension(std::string_view name, std::string_view extension) {
-  return pathExtension(name) == extension ? std::string(name) : joined(name, extension);
-}
-
+// "_g005"; "" where outputs have no grid or names leave it out.
 std::string gridSizeSuffix(const CAST_OPTIONS& options) {
   if (!options.writesGrids() || options.suppressGridSize) return "";
   const double size = options.gridSize;
@@ -34,6 +27,17 @@ std::string vectorSuffix(const CAST_OPTIONS& options) {
   return options.vectorX ? "_Vx" : options.vectorY ? "_Vy" : options.vectorDirection ? "_Vdir" : "";
 }
 
+}  // namespace
+
+std::string_view outputExtension(const CAST_OPTIONS& options) {
+  if (options.calibrationPoints || options.longProfiles || options.txtOutput) return "";
+  return options.mifOutput ? ".mif" : options.shpOutput ? ".shp" : ".asc";
+}
+
+std::string withExtension(std::string_view name, std::string_view extension) {
+  return pathExtension(name) == extension ? std::string(name) : joined(name, extension);
+}
+
 OutputBase outputBase(const CAST_OPTIONS& options, std::size_t outputs) {
   const std::string& name = options.outputName;
   if (name.empty()) return {pathStripExtension(options.input)};
@@ -44,6 +48,13 @@ OutputBase outputBase(const CAST_OPTIONS& options, std::size_t outputs) {
   const bool hasExtension =
       std::ranges::find(extensions, pathExtension(name)) != std::end(extensions);
   return {hasExtension ? pathStripExtension(name) : name};
+}
+
+std::string build_output_name(const CAST_OPTIONS& options, const OutputNameParts& parts) {
+  const std::string size = gridSizeSuffix(options);
+  return joined(parts.base, parts.sizeFirst ? size : "", parts.time,
+                parts.isVector ? vectorSuffix(options) : "", parts.sizeFirst ? "" : size,
+                outputExtension(options));
 }
 
 }  // namespace vortan::resultcast

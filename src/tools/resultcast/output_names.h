@@ -12,10 +12,6 @@ namespace vortan::resultcast {
 std::string_view outputExtension(const CAST_OPTIONS& options);  // "" for tables and profiles
 std::string withExtension(std::string_view name, std::string_view extension);
 
-// "_g005": the size of the cells; "" where outputs have no grid or names leave it out.
-std::string gridSizeSuffix(const CAST_OPTIONS& options);
-std::string vectorSuffix(const CAST_OPTIONS& options);  // "_Vx", "_Vy", "_Vdir" or ""
-
 // What the names of a run begin with: the input's, or that of -out, which stands alone when there
 // is one output only.
 struct OutputBase {
@@ -23,5 +19,15 @@ struct OutputBase {
   bool isWhole = false;
 };
 OutputBase outputBase(const CAST_OPTIONS& options, std::size_t outputs);
+
+// "x_h_t1.5000_Vx_g005.asc" for results of .dat files. Those of XMDF files have the size of the
+// grid's cells before the time: "x_h_g005_t1.5000_Vx.asc".
+struct OutputNameParts {
+  std::string base;
+  std::string time{};
+  bool isVector = false;
+  bool sizeFirst = false;
+};
+std::string build_output_name(const CAST_OPTIONS& options, const OutputNameParts& parts);
 
 }  // namespace vortan::resultcast

@@ -18,10 +18,10 @@ class MeshLevels : public MeshResults {
   bool next(MESH_RESULT_TYPE& result) override {
     if (done_) return false;
     done_ = true;
-    result.name = options_.outputName.empty()
-                      ? joined(pathStripExtension(options_.input), ".2dm", gridSizeSuffix(options_),
-                               outputExtension(options_))
-                      : withExtension(options_.outputName, outputExtension(options_));
+    result.name =
+        options_.outputName.empty()
+            ? build_output_name(options_, {.base = pathStripExtension(options_.input) + ".2dm"})
+            : withExtension(options_.outputName, outputExtension(options_));
     for (const MESH_NODE_TYPE& node : mesh_.nodes) result.values.push_back(node.z);
     result.active.assign(mesh_.elements.size(), 1);
     return true;

@@ -7,6 +7,7 @@
 
 #include "common/files/paths.h"
 #include "common/files/run.h"
+#include "common/gis/layer_names.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -151,10 +152,10 @@ Catalogue xmdf_select_datasets(const Catalogue& catalogue, const CAST_OPTIONS& o
 std::string datasetSuffix(const XMDF_DATASET_TYPE& dataset) {
   const std::string_view vec = dataset.isVector ? "vec" : "";
   const std::string name = strBlanksToUnderscores(dataset.name);
-  if (dataset.isIn("Times")) return joined("_times_", name);
+  if (dataset.isIn("Times")) return "_times_" + asFileName(name);
   if (const ResultType* type = resultTypeNamed(dataset.name)) return joined("_", type->code, vec);
   printLine("WARNING - Unexpected data name - ", dataset.name);
-  return joined(strReplaceAllNoCase(dataset.folder, "/", "_"), name, vec);
+  return asFileName(joined(dataset.folder, name, vec));
 }
 
 class XmdfResults : public MeshResults {
@@ -242,11 +243,13 @@ class XmdfResults : public MeshResults {
 
   std::string xmdf_output_name(const XMDF_DATASET_TYPE& dataset, float time) const {
     if (base_.isWhole) return base_.name;
-    const std::string when = data_->times().size() == 1
-                                 ? (dataset.folder.empty() ? "" : "_" + strLeft(dataset.folder, 3))
-                                 : "_t" + strFromRealDp(time, 4);
-    return joined(base_.name, datasetSuffix(dataset), gridSizeSuffix(options_), when,
-                  dataset.isVector ? vectorSuffix(options_) : "", outputExtension(options_));
+    std::string when = "_t" + strFromRealDp(time, 4);
+    if (data_->times().size() == 1)
+      when = dataset.folder.empty() ? "" : "_" + strLeft(dataset.folder, 3);
+    return build_output_name(options_, {.base = base_.name + datasetSuffix(dataset),
+                                        .time = when,
+                                        .isVector = dataset.isVector,
+                                        .sizeFirst = true});
   }
 
   struct Step {
