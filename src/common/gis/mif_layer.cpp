@@ -147,7 +147,8 @@ class MifOutput : public LayerOutput {
 
   void write(const GIS_OBJECT_TYPE& object, const GisRecord& record) override {
     text_.clear();
-    mifAppendObject(text_, isUsable(object) ? object : GIS_OBJECT_TYPE{}, exact_);
+    static const GIS_OBJECT_TYPE none;
+    mifAppendObject(text_, isUsable(object) ? object : none, exact_);
     if (object.kind == GisKind::text) encode(text_);
     if (object.kind != GisKind::none) text_ += style_;
     fileUnit(mif_).write(text_);
