@@ -156,6 +156,7 @@ class BlobReader {
     return good ? static_cast<int>(type % 1000) : 0;
   }
   void takePoints(std::size_t count, std::vector<Point>& points) {
+    if (count == 0) return;
     if (count > rest_.size() / pointSize_) {
       good = false;
       return;

@@ -36,7 +36,8 @@ struct GPKG_TABLE {
 };
 
 // Opens a table by its reference. An output gets its name with the suffix; the table itself is the
-// caller's to create. Throws GpkgError.
+// caller's to create, with its rows in the tables of metadata.h. Opening an output ends the queries
+// that run in its file: a reader goes on with a new one behind the last key. Throws GpkgError.
 std::unique_ptr<GPKG_TABLE> gpkgOpenTable(std::string_view reference, std::string_view suffix,
                                           GisMode mode, GPKG_KIND kind);
 

@@ -223,9 +223,9 @@ void SQLITE_DATABASE::open(const std::string& name, int flags) {
 
 void SQLITE_DATABASE::openForReading(const std::string& fileName) {
   open(fileName, SQLITE_OPEN_READONLY);
-  std::error_code ignored;
-  if (usesLog(connection()) && !std::filesystem::exists(fileName + "-wal", ignored)) {
-    // Reading needs log files, too, and only a connection that may write removes them at the end.
+  if (usesLog(connection())) {
+    // Reading needs log files, too, and only a connection that may write removes them at the end,
+    // also those that a run has left when it was killed.
     open(fileName, SQLITE_OPEN_READWRITE);
     try {
       if (!sqlite3_db_readonly(connection(), "main")) return execute("PRAGMA schema_version");
@@ -233,7 +233,11 @@ void SQLITE_DATABASE::openForReading(const std::string& fileName) {
       if (error.isBusy) throw;
     }
     // Without leave to create them the file can only be read as one that nobody changes.
-    open(fileAddress(fileName, "?immutable=1"), SQLITE_OPEN_READONLY | SQLITE_OPEN_URI);
+    std::error_code ignored;
+    if (std::filesystem::exists(fileName + "-wal", ignored))
+      open(fileName, SQLITE_OPEN_READONLY);
+    else
+      open(fileAddress(fileName, "?immutable=1"), SQLITE_OPEN_READONLY | SQLITE_OPEN_URI);
   }
   try {
     execute("PRAGMA schema_version");

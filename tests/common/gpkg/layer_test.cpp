@@ -16,7 +16,9 @@
 #include <memory>
 #include <random>
 
+#include "common/files/output_file.h"
 #include "common/files/session.h"
+#include "common/gpkg/catalogue.h"
 #include "common/gpkg/functions.h"
 #include "common/gpkg/layer.h"
 #include "common/gpkg/spatial_index.h"
@@ -262,6 +264,29 @@ TEST(GeoPackageLayer, CanBeIndexedLater) {
                                           "(SELECT * FROM rtree_in_geom ORDER BY id)"),
             "1:0.0 2:20.0");
   EXPECT_EQ(complaints(file), "");
+}
+
+// Tables of grids have no R-tree, and drivers that close them when the run has failed.
+TEST(GeoPackageTable, IsKeptWhenTheRunIs) {
+  const TemporaryFolder folder;
+  createLayer(folder.path("a.gpkg"), "in", wkbPoint, {{0, "POINT (1 2)", "one", 1, 1}});
+  const std::string reference = folder.path("a.gpkg >> depth");
+  for (const bool isGivenUp : {true, false}) {
+    const auto table = gpkgOpenTable(reference, {}, GisMode::output, GPKG_KIND::raster);
+    EXPECT_EQ(table->reference().text(), isGivenUp ? reference : reference + "_2");
+    const SQLITE_DATABASE& connection = table->connection();
+    connection.execute("CREATE TABLE " + sqliteName(table->name) + " (id INTEGER PRIMARY KEY)");
+    table->srsId = gpkgProjectionId(
+        connection, {.wkt = "GEOGCS[\"WGS 84\"]", .organization = "EPSG", .code = 4326});
+    gpkgWriteGPKGContents(*table, {1, 2, 3, 4});
+    gpkgWriteGriddedCoverageExtension(*table);
+    const OutputsGivenUp failed(isGivenUp);
+    gpkgCloseTable(*table);
+  }
+  EXPECT_EQ(gpkgTableDataType(reference), GPKG_KIND::any);
+  EXPECT_EQ(gpkgTableDataType(reference + "_2"), GPKG_KIND::raster);
+  EXPECT_EQ(gpkgReadProjection(reference + "_2").srs_id, 4326);
+  EXPECT_THROW(gpkgOpenTable(reference + "_2", {}, GisMode::input, GPKG_KIND::features), GpkgError);
 }
 
 TEST(GeoPackageLayer, NamesItsTables) {
