@@ -21,6 +21,8 @@ add_library(vortan_settings INTERFACE)
 # Without contraction, as machines that multiply and add in one step would round differently.
 target_compile_options(vortan_settings INTERFACE
   -Wall -Wextra -Wconversion -Wshadow -Werror -ffp-contract=off)
+# Each program loads the libraries that it uses and no others.
+target_link_options(vortan_settings INTERFACE -Wl,--as-needed)
 if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
   # GCC 12 takes the assignment of a short literal to a std::string for an overlapping copy.
   target_compile_options(vortan_settings INTERFACE -Wno-restrict)

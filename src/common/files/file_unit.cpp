@@ -151,6 +151,8 @@ const std::string& FileUnit::name() const {
   return state_ ? state_->name : none;
 }
 
+const std::string& FileUnit::writeName() const { return state_->output.writeName(); }
+
 const std::string& FileUnit::error() const {
   static const std::string none;
   return state_ ? state_->error : none;

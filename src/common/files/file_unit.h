@@ -31,6 +31,8 @@ class FileUnit {
   bool isOpen() const;
   bool isOutput() const;
   const std::string& name() const;
+  // Where the bytes are until an output that replaces is closed: for libraries that write by name.
+  const std::string& writeName() const;
   const std::string& error() const;
 
   // The next line without its line end (LF or CR LF); false at the end of the file. The text stays

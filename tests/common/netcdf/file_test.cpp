@@ -1,0 +1,62 @@
+#include "common/netcdf/file.h"
+
+#include <gtest/gtest.h>
+#include <netcdf.h>
+
+#include "common/files/session.h"
+#include "common/text/numbers.h"
+#include "host/console.h"
+
+namespace vortan::test {
+namespace {
+
+constexpr int unknownFile = 12345;
+
+void writeLevels(std::vector<float> levels) {
+  NetcdfFile file = NetcdfFile::create("levels.nc", NC_NETCDF4);
+  const int x = file.addDimension("x", levels.size());
+  const int level = file.addVariable("level", NC_FLOAT, {x});
+  file.putText(level, "units", "m");
+  ncCall("nf90_put_var(level)", nc_put_var_float, file, level, levels.data());
+  file.close();
+}
+
+}  // namespace
+
+TEST(NetcdfFile, HoldsWhatWasWritten) {
+  const TemporaryFolder folder;
+  const ProgramResult run = session(folder, [] {
+    writeLevels({1.5F, 2.5F});
+    const NetcdfFile file = NetcdfFile::open("LEVELS.nc");
+    const NetcdfVariable level = file.variables().at(0);
+    float levels[2];
+    ncCall("nf90_get_var(level)", nc_get_var_float, file, 0, levels);
+    printLine(level.name, " ", strFromInt(level.dimensions.at(0)), " ",
+              strFromInt(static_cast<int>(file.dimensions().at(0).length)), " ",
+              shortestText(levels[1]), " ", file.text(0, "units"),
+              file.hasAttribute(0, "axis") ? " axis" : "");
+    ncPrintLibraryVersion();
+  });
+  EXPECT_EQ(run.status, 0) << run.output;
+  EXPECT_TRUE(run.printed("\nlevel 0 2 2.5 m\n")) << run.output;
+  EXPECT_TRUE(run.printed("Checking netcdf version: \n 4.")) << run.output;
+}
+
+TEST(NetcdfFile, FailedCallEndsTheRunAndLeavesTheOlderFile) {
+  const TemporaryFolder folder;
+  folder.write("levels.nc", "old");
+  const ProgramResult run = session(folder, [] {
+    NetcdfFile file = NetcdfFile::create("levels.nc", NC_NETCDF4);
+    ncCheckStatus(0, "fine");
+    ncCall("nf90_sync (levels)", nc_sync, unknownFile);
+  });
+  EXPECT_EQ(run.status, 1);
+  EXPECT_TRUE(
+      run.printed("\nERROR 2720 - With NETCDF call nf90_sync (levels)\n"
+                  "    Netcdf error message: NetCDF: Not a valid ID\n"))
+      << run.output;
+  EXPECT_EQ(folder.read("levels.nc"), "old");
+  EXPECT_EQ(folder.names().size(), 1u);
+}
+
+}  // namespace vortan::test
