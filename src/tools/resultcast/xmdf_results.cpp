@@ -212,8 +212,10 @@ class XmdfResults : public MeshResults {
     const XMDF_DATASET_TYPE& dataset = selected_[number_];
     printLine("\nGetting data from group: ", dataset.path);
     data_.reset();
-    orFail(joined("ERROR - Unable to open group ", dataset.path, " in ", options_.input),
-           [&] { data_.emplace(file_, dataset.path); });
+    orFail(joined("ERROR - Unable to open group ", dataset.path, " in ", options_.input), [&] {
+      data_.emplace(file_, dataset.path);
+      printLine("   Time Units:         ", data_->timeUnits());
+    });
     if (data_->componentCount() != (dataset.isVector ? 2 : 1))
       failRun(joined("ERROR - ", dataset.path, " holds ", strFromInt(components()),
                      " values for each node."));

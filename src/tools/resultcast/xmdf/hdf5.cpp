@@ -68,7 +68,7 @@ void collectGroups(Hdf5Id group, const std::string& path, std::string_view group
     const Address address{info.fileno, info.addr};
     if (info.type != H5O_TYPE_GROUP || std::ranges::find(above, address) != above.end()) continue;
     const std::string memberPath = path.empty() ? name : joined(path, "/", name);
-    if (xft_hdf5_result(H5Aexists(member, "Grouptype"), "Checking group type attribute") > 0 &&
+    if (xft_attribute_exists(member, "Grouptype") &&
         strEqualNoCase(xft_read_string_attribute(member, "Grouptype"), groupType))
       found.push_back(memberPath);
     above.push_back(address);
@@ -107,8 +107,7 @@ XFTWRAPPER textType(std::string_view text) {
 void writeAttribute(Hdf5Id object, std::string_view name, Hdf5Id type, const void* value,
                     std::string_view action) {
   const std::string text(name);
-  if (xft_hdf5_result(H5Aexists(object, text.c_str()), action) > 0)
-    xft_hdf5_result(H5Adelete(object, text.c_str()), action);
+  if (xft_attribute_exists(object, name)) xft_hdf5_result(H5Adelete(object, text.c_str()), action);
   const XFTWRAPPER space(H5Screate(H5S_SCALAR), action);
   const XFTWRAPPER attribute(
       H5Acreate2(object, text.c_str(), type, space, H5P_DEFAULT, H5P_DEFAULT), action);
@@ -265,6 +264,11 @@ std::vector<std::string> xft_collect_group_paths(Hdf5Id location, std::string_vi
   std::vector<Address> above{{info.fileno, info.addr}};
   collectGroups(location, "", groupType, above, found);
   return found;
+}
+
+bool xft_attribute_exists(Hdf5Id object, std::string_view name) {
+  return xft_hdf5_result(H5Aexists(object, std::string(name).c_str()),
+                         "Checking group type attribute") > 0;
 }
 
 std::string xft_read_string_attribute(Hdf5Id object, std::string_view name) {

@@ -71,6 +71,7 @@ std::vector<std::string> xft_collect_group_paths(Hdf5Id location, std::string_vi
 
 // ---- Attributes
 
+bool xft_attribute_exists(Hdf5Id object, std::string_view name);
 // Texts of fixed and of variable length, without trailing blanks.
 std::string xft_read_string_attribute(Hdf5Id object, std::string_view name);
 void xft_write_string_attribute(Hdf5Id object, std::string_view name, std::string_view text);

@@ -132,6 +132,7 @@ XMDF_DATASET::XMDF_DATASET(Hdf5Id file, std::string_view path)
 }
 
 std::string XMDF_DATASET::timeUnits() const {
+  if (!xft_attribute_exists(group_, "TimeUnits")) return "";
   return xft_read_string_attribute(group_, "TimeUnits");
 }
 

@@ -42,7 +42,7 @@ class XMDF_DATASET {
   XMDF_DATASET(Hdf5Id file, std::string_view path);
 
   const std::vector<double>& times() const { return times_; }
-  std::string timeUnits() const;
+  std::string timeUnits() const;  // "" when the file doesn't tell
   Hdf5Size valueCount() const { return valueSize_[1]; }
   Hdf5Size componentCount() const { return valueSize_.size() == 3 ? valueSize_[2] : 1; }
   Hdf5Size activeCount() const { return activeSize_.empty() ? 0 : activeSize_[1]; }
