@@ -18,6 +18,8 @@ std::vector<GisField> gpkgTableColumns(const GPKG_TABLE& table);
 GisField gpkgStoredField(GisField field);
 std::string gpkgTypeOf(const GisField& field);
 
+// As SQL: the column with its dates in digits, as records have them.
+std::string gpkgSelectedValue(const GisField& field);
 // A value of the current row. Texts are copied: an output in the same file ends the query.
 GisValue gpkgValue(GisFieldType type, const SQLITE_STATEMENT& row, int column, KeptTexts& kept);
 

@@ -25,7 +25,7 @@ FeatureTableReader::FeatureTableReader(std::unique_ptr<GPKG_TABLE> table)
       order_ = "row_number";
     }
     columns_ = joined(order_, ", ", sqliteName(table_->geometryColumn));
-    for (const GisField& field : fields_) columns_ += ", " + sqliteName(field.name);
+    for (const GisField& field : fields_) columns_ += ", " + gpkgSelectedValue(field);
   });
 }
 
