@@ -3,8 +3,9 @@
 // open them in the table in formats.cpp.
 //
 // What a driver has to know:
-// - It prints nothing. It throws a GridError with its message ("ERROR 2334 - ..."), from any
-//   thread; what the run survives goes to warn(). The grid layer (layers.h) shows both.
+// - It prints nothing. It throws a GridError with its message ("ERROR 2334 - ..."), or lets pass
+//   what the face of its library throws, from any thread; what the run survives goes to warn(), and
+//   the grid layer (layers.h) shows it.
 // - Cells without data are NaN in what it reads: clearNoData does it, best where the rows have just
 //   been decoded. In what it writes they hold header.noData, which no valid cell equals then.
 // - It reads and writes cells as a Grid holds them: the southern row first, each row in one piece.

@@ -5,7 +5,6 @@
 #include <array>
 #include <cerrno>
 
-#include "common/files/output_file.h"
 #include "common/files/paths.h"
 #include "common/files/registry.h"
 #include "common/text/text.h"
@@ -23,7 +22,7 @@ NetcdfFile NetcdfFile::open(std::string_view name) {
 
 NetcdfFile NetcdfFile::create(std::string_view name, int mode) {
   NetcdfFile file;
-  ENTEX_OPEN_FREE_UNIT(file.unit_, "BO", claimOutputName(name));
+  ENTEX_OPEN_FREE_UNIT(file.unit_, "BO", name);
   file.name_ = fileUnit(file.unit_).name();
   ncCall("nf90_create", nc_create, fileUnit(file.unit_).writeName().c_str(), mode, &file.id_);
   return file;

@@ -1,7 +1,7 @@
 // A netCDF file: what it holds, and the steps that define a new one. Values are read and written
 // with ncCall, which takes the object for the file's ID:
 //
-//   NetcdfFile file = NetcdfFile::create(name, NC_NETCDF4);
+//   NetcdfFile file = NetcdfFile::create(claimOutputName(name), NC_NETCDF4);
 //   const int x = file.addDimension("x", columns);
 //   const int level = file.addVariable("level", NC_FLOAT, {x});
 //   file.putText(level, "units", "m");
@@ -34,8 +34,8 @@ class NetcdfFile {
  public:
   // Finds the file in any letter case.
   static NetcdfFile open(std::string_view name);
-  // Mode: NC_NETCDF4 or a classic format. The file replaces another of that name when it is closed;
-  // without that it is given up.
+  // The name is one that was claimed. Mode: NC_NETCDF4 or a classic format. The file replaces
+  // another of that name when it is closed; without that it is given up.
   static NetcdfFile create(std::string_view name, int mode);
   NetcdfFile(NetcdfFile&& other) noexcept;
   NetcdfFile& operator=(NetcdfFile&& other) noexcept;
