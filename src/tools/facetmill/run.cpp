@@ -1,10 +1,65 @@
 // facetmill's main routine.
 #include "common/files/run.h"
 
+#include <algorithm>
+
+#include "common/files/paths.h"
+#include "common/files/text_files.h"
+#include "common/gis/mi.h"
+#include "common/text/numbers.h"
+#include "common/text/text.h"
 #include "host/console.h"
+#include "tools/facetmill/tin.h"
 #include "tools/facetmill/usage.h"
 
 namespace vortan::facetmill {
+namespace {
+
+struct OutputFormat {
+  bool FACETMILL_RUN::*isWanted;
+  std::string_view extension;
+  void (*write)(FileUnit& out, const TIN_MODEL& tin, const FACETMILL_RUN& run);
+};
+constexpr OutputFormat outputFormats[] = {{&FACETMILL_RUN::toSms, ".tin", sms_tin_write},
+                                          {&FACETMILL_RUN::to12d, ".12da", d12_tin_write},
+                                          {&FACETMILL_RUN::toTri, ".tri", tri_write}};
+
+// The options have made sure that there is one.
+const OutputFormat& formatOf(const FACETMILL_RUN& run) {
+  return *std::ranges::find_if(outputFormats,
+                               [&](const OutputFormat& format) { return run.*format.isWanted; });
+}
+
+std::string readCoordSysLine(const std::string& inputName) {
+  printLine("\nLooking for Header.mif file...");
+  std::string name = findInputFile("Header.mif");
+  if (name.empty()) name = findInputFile(pathFolder(inputName) + "Header.mif");
+  const std::string line = miReadCoordSysLine(name.empty() ? "Header.mif" : name);
+  printLine("\nCoordsys line: ", line);
+  return line;
+}
+
+TIN_MODEL readTin(const std::string& name) {
+  const std::string extension = pathExtension(name);
+  if (extension != ".tin" && extension != ".12da") failRun("ERROR - Invalid input file extension.");
+  InputText file(name);
+  TIN_MODEL tin = extension == ".tin" ? sms_tin_read(*file) : d12_tin_read(*file);
+  file.close();
+  checkTin(tin);
+  return tin;
+}
+
+// MapInfo wants to know where coordinates without a projection lie.
+std::string nonEarthLine(const Box& bounds) {
+  std::string line = "CoordSys NonEarth Units \"m\" Bounds (";
+  appendFixed(line, bounds.minX, 16, 3);
+  appendFixed(line += ",", bounds.minY, 16, 3);
+  appendFixed(line += ") (", bounds.maxX, 16, 3);
+  appendFixed(line += ",", bounds.maxY, 16, 3);
+  return line + ")";
+}
+
+}  // namespace
 
 void run(const Arguments& arguments) {
   printLine("\nExecutable: ", programPath());
@@ -13,7 +68,22 @@ void run(const Arguments& arguments) {
     print(usageText);
     finishRun(false);
   }
-  failRun("ERROR - The conversions of facetmill are not available in this version.");
+  FACETMILL_RUN run = facetmill_parse_arguments(arguments);
+  const OutputFormat& format = formatOf(run);
+  const std::string outputName = joined(run.inputName, format.extension);
+  printLine("\nInput File: ", run.inputName);
+  printLine("\nOutput File: ", outputName);
+  if (run.toTri || run.withMif) run.coordSysLine = readCoordSysLine(run.inputName);
+
+  TIN_MODEL tin = readTin(run.inputName);
+  if (format.write == tri_write) tri_reorder_points(tin);
+  if (strContainsNoCase(run.coordSysLine, "NonEarth"))
+    run.coordSysLine = nonEarthLine(tin.extent());
+  OutputText out(outputName);
+  format.write(*out, tin, run);
+  out.close();
+  if (run.withMif) tin_mif_write(tin, run);
+  finishRun(run.batchMode, "\nFinished.");
 }
 
 }  // namespace vortan::facetmill
