@@ -21,7 +21,8 @@ thread_local bool isWorking = false;  // within inThreads
 int threadCount() {
   if (isWorking) return 1;
   if (wantedThreads > 0) return wantedThreads;
-  return std::max(1, static_cast<int>(std::thread::hardware_concurrency()));
+  static const int processors = static_cast<int>(std::thread::hardware_concurrency());
+  return std::max(1, processors);
 }
 
 void setThreadCount(int count) { wantedThreads = count; }

@@ -24,6 +24,11 @@ struct Box {
   bool holds(const Box& other) const {
     return minX <= other.minX && other.maxX <= maxX && minY <= other.minY && other.maxY <= maxY;
   }
+  // Whether they have a point in common, or come as near to one another as that.
+  bool touches(const Box& other, double margin = 0) const {
+    return minX <= other.maxX + margin && other.minX <= maxX + margin &&
+           minY <= other.maxY + margin && other.minY <= maxY + margin;
+  }
 };
 
 }  // namespace vortan

@@ -1,10 +1,13 @@
 // Lines as lists of vertices: their directions, distances along them, and vertices added between.
 #pragma once
 
+#include <cmath>
+#include <cstddef>
 #include <span>
 #include <vector>
 
 #include "common/geometry/angles.h"
+#include "common/geometry/measures.h"
 #include "common/geometry/point.h"
 
 namespace vortan {
@@ -24,10 +27,25 @@ bool isDuplicateVertex(std::span<const Point> line, std::size_t vertex);
 // The distance of each vertex from the first one, along the line.
 std::vector<float> chainagesAlong(std::span<const Point> line);
 
-// How many vertices cut the way from a to b into equal parts of no more than `spacing`. None when
-// that is 0 or negative. Not finite for coordinates that aren't.
-double verticesBetween(Point a, Point b, float spacing);
+// How many vertices cut the way from a to b into equal parts of no more than `spacing`, divided in
+// its precision. None when that is 0 or negative. Not finite for coordinates that aren't.
+template <typename Real>
+double verticesBetween(Point a, Point b, Real spacing) {
+  const Real length = point_distance(a, b);
+  return spacing <= 0 || length <= spacing ? 0 : std::floor(length / spacing);
+}
 // The line with all of them.
-std::vector<Point> insertVertices(std::span<const Point> line, float spacing);
+template <typename Real>
+std::vector<Point> insertVertices(std::span<const Point> line, Real spacing) {
+  std::vector<Point> result;
+  for (std::size_t i = 0; i + 1 < line.size(); ++i) {
+    const Point a = line[i], b = line[i + 1];
+    const double parts = verticesBetween(a, b, spacing) + 1;
+    for (double n = 0; n < parts; ++n)
+      result.push_back({a.x + (b.x - a.x) * (n / parts), a.y + (b.y - a.y) * (n / parts)});
+  }
+  if (!line.empty()) result.push_back(line.back());
+  return result;
+}
 
 }  // namespace vortan

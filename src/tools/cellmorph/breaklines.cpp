@@ -17,37 +17,6 @@ namespace {
 
 constexpr float outside = 99999;
 
-// One value from several cells: the highest, the lowest or the mean.
-class Choice {
- public:
-  explicit Choice(std::string_view options)
-      : highest_(strContainsNoCase(options, "Max")),
-        lowest_(!highest_ && strContainsNoCase(options, "Min")) {}
-
-  void add(float value, Cell cell) {
-    sum_ += value;
-    if (count_++ > 0 && !(highest_ ? value > extreme_ : value < extreme_)) return;
-    extreme_ = value;
-    cell_ = cell;
-  }
-  int count() const { return count_; }
-  // The cell of the highest or lowest value; none for a mean.
-  std::optional<Cell> cell() const {
-    return (highest_ || lowest_) && count_ > 0 ? std::optional(cell_) : std::nullopt;
-  }
-  float value() const {
-    if (count_ == 0) return noValue;
-    return cell() ? extreme_ : static_cast<float>(sum_ / count_);
-  }
-
- private:
-  bool highest_, lowest_;
-  int count_ = 0;
-  double sum_ = 0;
-  float extreme_ = 0;
-  Cell cell_{};
-};
-
 // Finds the elevation at the vertices of one breakline.
 class ElevationFinder {
  public:
@@ -166,7 +135,7 @@ void breaklineElevations(const Settings& settings) {
     const BreaklineValues values = readBreaklineValues(lines);
     printLine("\nPolyline ", strFromInt(count), " with ", lines.vertexCount(), " nodes...");
     printLine("Inserting vertices along line.");
-    const std::vector<Point> line = withVerticesInserted(lines.points(), values.dz, count);
+    const std::vector<Point> line = withVerticesInserted<double>(lines.points(), values.dz, count);
     printLine("   Done.");
     printLine("Extracting elevations ...\n");
     const ElevationFinder elevation(grid, values, line, check ? &*check : nullptr);

@@ -159,7 +159,8 @@ void longProfiles(const Settings& settings) {
     const std::string name = lines.name();
     printLine("\nPolyline ", strFromInt(count), " with ", lines.vertexCount(), " nodes...");
     printLine("\nInserting vertices...");
-    const std::vector<Point> line = withVerticesInserted(lines.points(), settings.lpmd, count);
+    const std::vector<Point> line =
+        withVerticesInserted<double>(lines.points(), settings.lpmd, count);
     printLine("   Done.");
     printLine("\nAllocate memory for processing of LP line: ", name);
     printLine("   Done.");

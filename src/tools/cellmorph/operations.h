@@ -10,10 +10,12 @@ namespace vortan::cellmorph {
 
 void breaklineElevations(const Settings& settings);
 void calibrationPoints(const Settings& settings);
+void channels(const Settings& settings);  // -egc
 void classify(const Settings& settings);
 void convertGrids(const Settings& settings);
 void convertLayers(const Settings& settings);  // -conv-gis
 void countWetCells(const Settings& settings);  // -count
+void crossSections(const Settings& settings);  // -xs
 void cutOff(const Settings& settings);
 void damages(const Settings& settings);
 void difference(const Settings& settings);

@@ -30,19 +30,23 @@ std::array<Point, 13> searchPolygon(Point centre, float radius) {
   return ring;
 }
 
-std::vector<Point> withVerticesInserted(std::span<const Point> line, float spacing,
+template <typename Real>
+std::vector<Point> withVerticesInserted(std::span<const Point> line, Real spacing,
                                         std::int64_t number) {
   constexpr double most = 1e7;
   double count = 0;
   for (std::size_t v = 1; v < line.size(); ++v) {
     count += 1 + verticesBetween(line[v - 1], line[v], spacing);
     if (!(count < most))
-      failRun(joined(
-          "ERROR - A spacing of ", strFromReal(spacing), " gives too many vertices before vertex ",
-          strFromInt(static_cast<std::int64_t>(v + 1)), " of line ", strFromInt(number)));
+      failRun(joined("ERROR - A spacing of ", strFromReal(static_cast<float>(spacing)),
+                     " gives too many vertices before vertex ",
+                     strFromInt(static_cast<std::int64_t>(v + 1)), " of line ",
+                     strFromInt(number)));
   }
   return insertVertices(line, spacing);
 }
+template std::vector<Point> withVerticesInserted(std::span<const Point>, float, std::int64_t);
+template std::vector<Point> withVerticesInserted(std::span<const Point>, double, std::int64_t);
 
 Transect::Transect(Point from, float lineDirection, const GridHeader& grid)
     : origin(from),

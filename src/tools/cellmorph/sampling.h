@@ -3,11 +3,14 @@
 
 #include <array>
 #include <cstddef>
+#include <optional>
 #include <span>
+#include <string_view>
 #include <vector>
 
 #include "common/geometry/point.h"
 #include "common/geometry/polygon_cells.h"
+#include "common/text/text.h"
 #include "grid/grid.h"
 
 namespace vortan::cellmorph {
@@ -30,8 +33,40 @@ void forEachCellInside(const Grid& grid, std::span<const Point> ring, double pla
       if (hasValue(grid.at(run.row, column))) visit(run.row, column);
 }
 
+// One value from several cells: the highest, the lowest or the mean, as words like "max" say.
+class Choice {
+ public:
+  explicit Choice(std::string_view options)
+      : highest_(strContainsNoCase(options, "Max")),
+        lowest_(!highest_ && strContainsNoCase(options, "Min")) {}
+
+  void add(float value, Cell cell) {
+    sum_ += value;
+    if (count_++ > 0 && !(highest_ ? value > extreme_ : value < extreme_)) return;
+    extreme_ = value;
+    cell_ = cell;
+  }
+  int count() const { return count_; }
+  // The cell of the highest or lowest value; none for a mean.
+  std::optional<Cell> cell() const {
+    return (highest_ || lowest_) && count_ > 0 ? std::optional(cell_) : std::nullopt;
+  }
+  float value() const {
+    if (count_ == 0) return noValue;
+    return cell() ? extreme_ : static_cast<float>(sum_ / count_);
+  }
+
+ private:
+  bool highest_, lowest_;
+  int count_ = 0;
+  double sum_ = 0;
+  float extreme_ = 0;
+  Cell cell_{};
+};
+
 // insertVertices for a line of a layer, counted from 1. Ends the run when it would never end.
-std::vector<Point> withVerticesInserted(std::span<const Point> line, float spacing,
+template <typename Real>
+std::vector<Point> withVerticesInserted(std::span<const Point> line, Real spacing,
                                         std::int64_t number);
 
 // Samples along a straight line through an origin, one cell size apart.

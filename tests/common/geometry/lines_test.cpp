@@ -25,9 +25,9 @@ TEST(Lines, HaveTheirDirectionWhereVerticesStandTwice) {
 }
 
 TEST(Lines, AreCutIntoEqualParts) {
-  EXPECT_EQ(insertVertices(Line{{0, 0}, {10, 0}, {10, 32}}, 10),
+  EXPECT_EQ(insertVertices(Line{{0, 0}, {10, 0}, {10, 32}}, 10.0),
             (Line{{0, 0}, {10, 0}, {10, 8}, {10, 16}, {10, 24}, {10, 32}}));
-  EXPECT_EQ(insertVertices(Line{{0, 0}, {10, 0}}, 0), (Line{{0, 0}, {10, 0}}));
+  EXPECT_EQ(insertVertices(Line{{0, 0}, {10, 0}}, 0.0), (Line{{0, 0}, {10, 0}}));
 }
 
 }  // namespace

@@ -1,0 +1,203 @@
+// -egc: a network and its cross-sections as a control file asks for them.
+#include "common/control/commands.h"
+#include "common/files/paths.h"
+#include "common/files/run.h"
+#include "common/gis/formats.h"
+#include "common/gis/layer_names.h"
+#include "common/gis/spatial_database.h"
+#include "common/text/numbers.h"
+#include "common/text/text.h"
+#include "host/console.h"
+#include "tools/cellmorph/channels/channels.h"
+#include "tools/cellmorph/operations.h"
+
+namespace vortan::cellmorph {
+namespace {
+
+constexpr std::size_t mostFlcLayers = 2000;
+
+struct EGC_SETTINGS_TYPE {
+  RiverLines lines{};
+  bool egc_material_output = false;
+  bool egc_write_xs = true, egc_write_nwk = true, egc_write_check = false;
+  bool egc_bendiness = false;
+  std::string egc_output_nwk_name{}, egc_output_xs_name{};  // blank: made from the inputs' names
+  float egc_buffer_distance = 0;                            // of no effect
+  float egc_flc_per_length = 0;
+};
+using S = EGC_SETTINGS_TYPE;
+
+// ---- Commands
+
+template <auto read>
+void readLines(S& settings, ControlLine& line) {
+  if (line.value().empty()) return line.refuseValue();
+  if (settings.lines.layerCount() > 0) printLine("\nProjection check not yet implemented.");
+  read(line.value(), settings.lines);
+}
+
+void addFlcLayer(S& settings, ControlLine& line) {
+  if (line.value().empty()) return line.refuseValue();
+  if (settings.lines.flcLayers.size() == mostFlcLayers)
+    failRun(joined("ERROR - More than ", strFromInt(mostFlcLayers), " FLC files specified."));
+  settings.lines.flcLayers.push_back(withSpatialDatabase(line.value()));
+}
+
+// The number of a command that needs sections. False when there is none.
+bool readSectionValue(const S& settings, ControlLine& line, float& value) {
+  if (settings.lines.sections.empty())
+    failRun("ERROR - Set XS used before any cross-sections have been read.");
+  if (strReadReal(line.value(), value)) return true;
+  line.refuseValue();
+  return false;
+}
+
+void setSpacing(S& settings, ControlLine& line) {
+  float spacing = 0;
+  if (!readSectionValue(settings, line, spacing)) return;
+  if (!(spacing > 0.001F)) return line.refuseValue();
+  printLine("\negc>> - Read default xs vertex spacing of ", strFromReal(spacing));
+  xs_insert_vertices(settings.lines.sections, spacing);
+}
+
+template <auto value>
+void setSamples(std::vector<XS_SECTION_TYPE>& sections, std::string_view what, float number) {
+  printLine("\negc>> - Setting ", what, " for all ", strFromInt(std::ssize(sections)),
+            " sections to ", strFromReal(number));
+  for (XS_SECTION_TYPE& section : sections)
+    for (Sample& sample : section.samples) sample.*value = number;
+  printLine("   Done.");
+}
+
+void setMaterial(S& settings, ControlLine& line) {
+  settings.egc_material_output = true;
+  if (float material = 0; readSectionValue(settings, line, material))
+    setSamples<&Sample::mat>(settings.lines.sections, "material value", material);
+}
+
+void setElevation(S& settings, ControlLine& line) {
+  if (float elevation = 0; readSectionValue(settings, line, elevation))
+    setSamples<&Sample::z>(settings.lines.sections, "elevations", elevation);
+}
+
+void readGridZ(S& settings, ControlLine& line) {
+  if (line.value().empty()) return line.refuseValue();
+  printLine("\nProccessing elevation grid.\n\nLoading grid data...");
+  xs_sample_grid(withSpatialDatabase(line.value()), settings.lines.sections, GridUse::elevations);
+}
+
+void readGridMat(S& settings, ControlLine& line) {
+  if (line.value().empty()) return line.refuseValue();
+  settings.egc_material_output = true;
+  printLine("\nProccessing materials grid.\n\nLoading grid data...");
+  xs_sample_grid(withSpatialDatabase(line.value()), settings.lines.sections, GridUse::materials);
+}
+
+template <auto setting>
+void switchOn(S& settings, ControlLine& line) {
+  if (line.says("On")) settings.*setting = true;
+}
+template <auto setting>
+void switchOff(S& settings, ControlLine& line) {
+  if (line.says("Off")) settings.*setting = false;
+}
+
+template <auto setting>
+void nameOutput(S& settings, ControlLine& line) {
+  if (line.value().empty()) return line.refuseValue();
+  settings.*setting = withSpatialDatabase(line.value());
+  gisFormatFromFileName(settings.*setting, false);  // ends the run before the work is done
+}
+
+constexpr Command<S> commands[] = {
+    {"Read GIS Branch", readLines<xs_read_branches>},
+    {"Read MI Branch", readLines<xs_read_branches>},
+    {"Read GIS XS", readLines<xs_read_sections>},
+    {"Read MI XS", readLines<xs_read_sections>},
+    {"Read GIS FLC", addFlcLayer},
+    {"Read MI FLC", addFlcLayer},
+    {"Set XS dx", setSpacing},
+    {"Set XS Mat", setMaterial},
+    {"Set XS Z", setElevation},
+    {"Read Grid Z", readGridZ},
+    {"Read Grid Mat", readGridMat},
+    {"Branch Bendiness", switchOn<&S::egc_bendiness>},
+    {"Write XS", switchOff<&S::egc_write_xs>},
+    {"Write NWK", switchOff<&S::egc_write_nwk>},
+    {"Output Nwk", nameOutput<&S::egc_output_nwk_name>},
+    {"Output XS", nameOutput<&S::egc_output_xs_name>},
+    {"Set XS Buffer Distance", command::value<&S::egc_buffer_distance>},
+    {"FLC per Unit Length", command::value<&S::egc_flc_per_length>},
+    {"Write Check", switchOn<&S::egc_write_check>},
+    {"Spatial Database", command::spatialDatabase},
+};
+
+// ---- Outputs
+
+// One layer for each that was read, or one for all. Tables lie beside them.
+void xs_write_sections_output(S& settings) {
+  RiverLines& lines = settings.lines;
+  std::vector<std::string> names;
+  if (settings.egc_output_xs_name.empty()) {
+    printLine("\nWriting ", strFromInt(std::ssize(lines.sectionLayers)), ", 1d_xs files.\n");
+    for (const std::string& layer : lines.sectionLayers)
+      names.push_back(sectionLayerName(layer, lines));
+  } else {
+    printLine("\nUsing user-specified output file: ", settings.egc_output_xs_name);
+    names = {besideInputs(settings.egc_output_xs_name, lines)};
+    for (XS_SECTION_TYPE& section : lines.sections) section.file_index = 0;
+  }
+  std::vector<std::string> folders;
+  for (const std::string& name : names) folders.push_back(pathFolder(LayerName(name).stem));
+  nameTables(lines, folders);
+  if (settings.egc_write_xs) {
+    if (settings.egc_material_output)
+      for (XS_SECTION_TYPE& section : lines.sections) section.attributes.Flags = "M";
+    for (std::size_t i = 0; i < names.size(); ++i) xs_write_sections(names[i], lines.sections, i);
+  }
+  printLine("\nFinished writing 1d_xs files.");
+  if (settings.egc_write_xs) xs_write_csv(lines.sections, settings.egc_material_output);
+}
+
+void writeNetworks(const S& settings, std::vector<XS_CHANNEL_TYPE>& channels) {
+  const RiverLines& lines = settings.lines;
+  const NetworkOutput output{{.exitLossDecimals = 6}, settings.egc_bendiness};
+  if (settings.egc_output_nwk_name.empty()) {
+    printLine("\nWriting ", strFromInt(std::ssize(lines.branchLayers)), " 1d_nwk files.\n");
+    for (std::size_t i = 0; i < lines.branchLayers.size(); ++i)
+      xs_write_network(networkLayerName(lines.branchLayers[i], lines), channels, i, output);
+  } else {
+    printLine("\nUsing user-specfied output file: ", settings.egc_output_nwk_name);
+    for (XS_CHANNEL_TYPE& channel : channels) channel.file_index = 0;
+    xs_write_network(besideInputs(settings.egc_output_nwk_name, lines), channels, 0, output);
+  }
+  printLine("\nFinished writing 1d_nwk file.");
+}
+
+}  // namespace
+
+void channels(const Settings& settings) {
+  printLine("\nProcessing .egc File... ");
+  if (settings.inputFiles.size() > 1) failRun("ERROR - Only one .egc file can be specified.");
+  const std::string& file = settings.inputFiles[0];
+  printLine("\nOpening input .egc file: ", file);
+  S egc;
+  RiverLines& lines = egc.lines;
+  for (ControlLine& line : readControlFile(file))
+    if (line.apply(commands, egc) == CommandResult::unreadable)
+      failRun("ERROR - Reading following line in classes file:", joined("\n", line.text(), "\n"));
+
+  fillGaps(lines.sections);
+  xs_snap_sections(lines);
+  xs_write_sections_output(egc);
+  if (egc.egc_write_check)
+    xs_write_check(file + "_check.mif", lines.sections, egc.egc_material_output);
+
+  std::vector<XS_CHANNEL_TYPE> network = xs_split_network(lines);
+  for (const std::string& layer : lines.flcLayers) xs_read_flc(layer, network);
+  if (egc.egc_flc_per_length > 0)
+    for (XS_CHANNEL_TYPE& channel : network) channel.attributes.Exit_Loss = egc.egc_flc_per_length;
+  if (egc.egc_write_nwk) writeNetworks(egc, network);
+}
+
+}  // namespace vortan::cellmorph

@@ -1,0 +1,70 @@
+// -xs: tables of cross-sections from grids, with the network between them.
+#include "common/files/run.h"
+#include "common/gis/layer_names.h"
+#include "common/gpkg/catalogue.h"
+#include "common/text/text.h"
+#include "grid/layers.h"
+#include "host/console.h"
+#include "tools/cellmorph/channels/channels.h"
+#include "tools/cellmorph/operations.h"
+
+namespace vortan::cellmorph {
+namespace {
+
+void checkMaterials(const std::vector<std::string>& names) {
+  for (const std::string& name : names) {
+    const LayerName layer(name);
+    if (layer.extension == ".mif" || layer.extension == ".shp" ||
+        (layer.extension == ".gpkg" && gpkgTableDataType(name) == GPKG_KIND::features))
+      failRun("ERROR - Vector materials not yet supported...");
+    if (gridFormatFromName(name) > 0) continue;
+    printLine("\nWARNING - Unable to determine extension of file: ", name);
+    printLine("\n   Assuming .asc grid.");
+  }
+}
+
+}  // namespace
+
+void crossSections(const Settings& settings) {
+  printLine("\nProcessing -xs option... ");
+  const std::vector<std::string>& materialGrids = settings.materialFiles;
+  checkMaterials(materialGrids);
+  RiverLines lines;
+  xs_read_sections(settings.sectionLayer, lines);
+  if (!settings.branchLayer.empty()) {
+    xs_read_branches(settings.branchLayer, lines);
+    xs_snap_sections(lines);
+    const std::vector<XS_CHANNEL_TYPE> channels = xs_split_network(lines);
+    printLine("\nWriting 1d_nwk file.\n");
+    xs_write_network(networkLayerName(settings.branchLayer, lines), channels, 0);
+    printLine("\nFinished writing 1d_nwk file.");
+  }
+
+  const bool withMaterials = !materialGrids.empty();
+  for (XS_SECTION_TYPE& section : lines.sections) {
+    if (withMaterials) section.attributes.Flags = "M";
+    section.buffer_method.clear();  // always the nearest cell
+  }
+  nameTables(lines, {""});
+  printLine("\nWriting 1d_xs file.\n");
+  xs_write_sections(sectionLayerName(settings.sectionLayer, lines), lines.sections, 0);
+  printLine("\nFinished writing 1d_xs file.");
+
+  printLine("\nLoading header information from 1st elevation grid...");
+  int first = gridOpenLayer(settings.inputFiles[0], GridMode::input);
+  const auto cellSize = static_cast<float>(gridReadHeader(first).dx);
+  gridCloseLayer(first);
+  xs_insert_vertices(lines.sections, cellSize, settings.defaultN.value_or(noValue));
+  for (const std::string& grid : settings.inputFiles) {
+    printLine("\nLoading elevation grid data...");
+    xs_sample_grid(grid, lines.sections, GridUse::elevations);
+  }
+  for (const std::string& grid : materialGrids) {
+    printLine("\nLoading materials grid data...");
+    xs_sample_grid(grid, lines.sections, GridUse::materials);
+  }
+  fillGaps(lines.sections);
+  xs_write_csv(lines.sections, withMaterials);
+}
+
+}  // namespace vortan::cellmorph

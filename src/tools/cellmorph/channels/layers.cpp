@@ -1,0 +1,120 @@
+// The layers of the network, of the cross-sections and of their samples.
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "common/files/run.h"
+#include "common/geometry/measures.h"
+#include "common/gis/layer_names.h"
+#include "common/messages/messages.h"
+#include "common/text/numbers.h"
+#include "common/text/text.h"
+#include "host/console.h"
+#include "tools/cellmorph/channels/channels.h"
+
+namespace vortan::cellmorph {
+namespace {
+
+std::string_view nwk_pen_clause(std::string_view type) {
+  if (strEqualNoCase(type, "S")) return "   Pen (2,59,255)";
+  return strEqualNoCase(type, "X") ? "   Pen (2,3,16711680)" : "";
+}
+
+void addBendiness(GisRecord& record, const std::vector<Point>& line) {
+  float length = 0;
+  for (std::size_t i = 1; i < line.size(); ++i) length += point_distance(line[i - 1], line[i]);
+  const float shortest = point_distance(line.front(), line.back());
+  record.add({length, 10, 3});
+  record.add({shortest, 10, 3});
+  if (shortest > 0) record.add({length / shortest, 10, 3});
+}
+
+// The section's line with the point where it crosses a branch.
+std::vector<Point> lineOf(const XS_SECTION_TYPE& section) {
+  std::vector<Point> line = section.line;
+  if (!section.crossed) return line;
+  const Point p = section.crossed->position;
+  const std::size_t after = section.crossed->sectionVertex;
+  if (point_distance(line[after - 1], p) > 0 && point_distance(line[after], p) > 0)
+    line.insert(line.begin() + static_cast<std::ptrdiff_t>(after), p);
+  return line;
+}
+
+std::size_t longestSource(const std::vector<XS_SECTION_TYPE>& sections) {
+  std::size_t longest = 0;
+  for (const XS_SECTION_TYPE& section : sections)
+    longest = std::max(longest, section.attributes.Source.size());
+  return longest;
+}
+
+}  // namespace
+
+void nameTables(RiverLines& lines, const std::vector<std::string>& folders) {
+  bool areAllNamed = true;
+  std::int64_t number = 0;
+  for (XS_SECTION_TYPE& section : lines.sections) {
+    ++number;
+    if (!section.extract) continue;
+    std::string name = asFileName(section.attributes.Source);
+    if (name.empty() && section.meeting()) {
+      const Meeting& meeting = *section.meeting();
+      name = joined("csv\\", asFileName(lines.branches[meeting.branch].name), "_",
+                    strFromRealDp(meeting.chainage, 1));
+    } else if (name.empty()) {
+      areAllNamed = false;
+      msgWrite(1, "ERROR - Cross-section must either have a source specified or cross a branch.",
+               "    Cross-section number  = " + strFromInt(number));
+      continue;
+    }
+    const SectionTable table = claimSectionTable(folders[section.file_index], name);
+    section.attributes.Source = table.source;
+    section.tableFile = table.file;
+  }
+  if (!areAllNamed) failRun("ERRORs found - See above for further information.");
+}
+
+void xs_write_network(const std::string& name, const std::vector<XS_CHANNEL_TYPE>& channels,
+                      std::size_t file_index, const NetworkOutput& output) {
+  std::vector<GisField> fields = networkFields(output.layout);
+  if (output.bendiness)
+    for (const char* field : {"Actual_Len", "Min_Len", "Sinuosity_Index"})
+      fields.push_back({field, GisFieldType::real});
+  FeatureWriter layer(name, "L", fields);
+  for (const XS_CHANNEL_TYPE& channel : channels) {
+    if (channel.file_index != file_index) continue;
+    GisRecord record = networkRecord(channel.attributes, output.layout);
+    if (output.bendiness) addBendiness(record, channel.line);
+    layer.style(nwk_pen_clause(channel.attributes.Type));
+    layer.write(GisKind::polyline, channel.line, record);
+  }
+  layer.close();
+}
+
+void xs_write_sections(const std::string& name, const std::vector<XS_SECTION_TYPE>& sections,
+                       std::size_t file_index) {
+  FeatureWriter layer(name, "L", sectionFields({.sourceWidth = longestSource(sections)}));
+  for (const XS_SECTION_TYPE& section : sections)
+    if (section.extract && section.file_index == file_index)
+      layer.write(GisKind::polyline, lineOf(section), sectionRecord(section.attributes));
+  layer.close();
+}
+
+void xs_write_check(const std::string& name, const std::vector<XS_SECTION_TYPE>& sections,
+                    bool withMaterials) {
+  printLine("\nWriting GIS check file.");
+  std::vector<GisField> fields{sectionFields({.sourceWidth = longestSource(sections)}).front(),
+                               {"Z", GisFieldType::real}};
+  if (withMaterials) fields.push_back({"Mat", GisFieldType::integer});
+  FeatureWriter layer(name, "P", fields);
+  for (const XS_SECTION_TYPE& section : sections)
+    for (const Sample& sample : section.samples) {
+      const std::string z = strFromReal(sample.z);
+      GisRecord record{section.attributes.Source, z};
+      if (withMaterials) record.add(std::llround(sample.mat));
+      layer.writePoint(sample.position, record);
+    }
+  layer.close();
+  printLine("\nFinished writing check file.");
+}
+
+}  // namespace vortan::cellmorph

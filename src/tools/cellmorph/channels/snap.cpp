@@ -1,0 +1,71 @@
+// Finds where cross-sections meet the branches of a river.
+#include <cmath>
+
+#include "common/geometry/segments.h"
+#include "host/console.h"
+#include "tools/cellmorph/channels/channels.h"
+
+namespace vortan::cellmorph {
+namespace {
+
+constexpr double tolerance = 0.001F;
+
+Box boxOf(Point a, Point b) {
+  Box box;
+  box.add(a);
+  box.add(b);
+  return box;
+}
+
+std::optional<Meeting> findSnap(const XS_SECTION_TYPE& section, const XS_BRANCH_TYPE& branch) {
+  for (std::size_t b = 0; b < branch.line.size(); ++b) {
+    const Point p = branch.line[b];
+    if (!section.extents.touches(boxOf(p, p), tolerance)) continue;
+    for (std::size_t s = 0; s < section.line.size(); ++s)
+      if (std::abs(p.x - section.line[s].x) <= tolerance &&
+          std::abs(p.y - section.line[s].y) <= tolerance)
+        return Meeting{0, false, p, branch.distance[b], b, s};
+  }
+  return std::nullopt;
+}
+
+std::optional<Meeting> findCrossing(const XS_SECTION_TYPE& section, const XS_BRANCH_TYPE& branch) {
+  for (std::size_t b = 1; b < branch.line.size(); ++b) {
+    const Point from = branch.line[b - 1], to = branch.line[b];
+    if (!section.extents.touches(boxOf(from, to))) continue;
+    for (std::size_t s = 1; s < section.line.size(); ++s) {
+      const Point left = section.line[s - 1], right = section.line[s];
+      if (INTERSECT_LINE_V2(from, to, left, right) != Crossing::both) continue;
+      std::optional<Point> p = intersect_lines(from, to, left, right);
+      if (!p) continue;
+      if (point_distance(*p, to) == 0) p = to;  // it missed the vertex by rounding
+      return Meeting{0, true, *p, branch.distance[b - 1] + point_distance(from, *p), b, s};
+    }
+  }
+  return std::nullopt;
+}
+
+}  // namespace
+
+// A section can cross one branch and snap to a later one. Both are then split.
+void xs_snap_sections(RiverLines& lines) {
+  printLine("\nDetermining if cross-sections snap or intersect branches...");
+  for (XS_SECTION_TYPE& section : lines.sections) {
+    for (std::size_t number = 0; number < lines.branches.size() && !section.snapped; ++number) {
+      XS_BRANCH_TYPE& branch = lines.branches[number];
+      if (!branch.extents.touches(section.extents, tolerance)) continue;
+      std::optional<Meeting> found = findSnap(section, branch);
+      if (!found && !section.crossed) found = findCrossing(section, branch);
+      if (!found) continue;
+      found->branch = number;
+      (found->isCrossing ? section.crossed : section.snapped) = found;
+      if (section.split)
+        branch.splits.push_back(*found);
+      else
+        printLine("\nCheck - Not splitting section");
+    }
+  }
+  printLine("    Done.");
+}
+
+}  // namespace vortan::cellmorph

@@ -1,0 +1,260 @@
+#include "tools/cellmorph/layer_operations.h"
+
+namespace vortan::test {
+namespace {
+
+const Lines branchColumns{"Name Char(50)", "n Float", "UCS Char(5)", "Loss Float"};
+const Lines cutLineColumns{"Name Char(50)",   "Distance Float",  "Split Char(5)", "Extract Char(5)",
+                           "Method Char(10)", "Buffer Char(10)", "Width Float"};
+
+class CellmorphChannels : public LayerOperations {
+ protected:
+  // A creek from west to east through the middle of the grid, with a vertex every 10 m.
+  CellmorphChannels() {
+    writeMapInfoLayer(folder, "1d_br_a", branchColumns, {{creek, R"("Creek",0.03,"T",0.3)"}});
+  }
+  void writeCutLines(const std::vector<Feature>& lines) const {
+    writeMapInfoLayer(folder, "1d_cut_a", cutLineColumns, lines);
+  }
+  ProgramResult control(const std::string& lines) {
+    folder.write("run.egc", lines);
+    return run({"-egc", "run.egc"});
+  }
+  // The first and last columns that tell channels apart: ID, n, form loss and line.
+  Lines channels(const std::string& name) const {
+    Lines shown;
+    for (const std::string& feature : featuresOf(folder.path(name))) {
+      Lines values;
+      for (std::size_t from = 0; from <= feature.size();) {
+        const std::size_t end = std::min(feature.find('|', from), feature.size());
+        values.push_back(feature.substr(from, end - from));
+        from = end + 1;
+      }
+      shown.push_back(values[0] + " " + values[1] + " " + values[5] + " " + values[8] + " " +
+                      values.back());
+    }
+    return shown;
+  }
+
+  const std::string creek = "Pline 5\n105 230\n115 230\n125 230\n135 230\n145 230";
+};
+
+TEST_F(CellmorphChannels, BranchesAreCutWhereSectionsMeetThem) {
+  const std::string whole = "Creek S 0.03 0.3 LINESTRING (105 230,115 230,125 230,135 230,145 230)";
+  const struct {
+    const char *line, *split;
+    Lines channels;
+  } cases[] = {
+      {"Line 120 220 120 240",
+       "T",
+       {"Creek_0 S 0.03 0.15 LINESTRING (105 230,115 230,120 230)",
+        "Creek_00015 S 0.03 0.15 LINESTRING (120 230,125 230,135 230,145 230)"}},
+      // The third segment crosses.
+      {"Pline 4\n110 210\n120 210\n120 220\n120 240",
+       "True",
+       {"Creek_0 S 0.03 0.15 LINESTRING (105 230,115 230,120 230)",
+        "Creek_00015 S 0.03 0.15 LINESTRING (120 230,125 230,135 230,145 230)"}},
+      // Its first vertex lies on one of the branch, nearly.
+      {"Line 125.0009 230.0009 125.5 240",
+       "T",
+       {"Creek_0 S 0.03 0.15 LINESTRING (105 230,115 230,125 230)",
+        "Creek_00020 S 0.03 0.15 LINESTRING (125 230,135 230,145 230)"}},
+      // Through a vertex of the branch, where the section has none.
+      {"Line 125 210 125 250",
+       "T",
+       {"Creek_0 S 0.03 0.15 LINESTRING (105 230,115 230,125 230)",
+        "Creek_00020 S 0.03 0.15 LINESTRING (125 230,135 230,145 230)"}},
+      {"Line 120 220 120 240", "false", {whole}},
+      {"Line 120 220 120 240", "no", {whole}},
+      {"Line 120 220 120 229", "T", {whole}},
+      {"Line 145 230 145 250", "T", {whole}},  // at its end
+  };
+  for (const auto& c : cases) {
+    writeCutLines({{c.line, std::string(R"("XS",0,")") + c.split + R"(","T","","",0)"}});
+    ASSERT_EQ(run({"-xs", "1d_cut_a.mif", "-branch", "1d_br_a.mif", "dem.asc"}).status, 0);
+    EXPECT_EQ(channels("1d_nwk_a.mif"), c.channels) << c.line << " " << c.split;
+  }
+}
+
+TEST_F(CellmorphChannels, IdsDifferAndLossesAreSpread) {
+  writeMapInfoLayer(folder, "1d_branches_a",
+                    {"Name Char(50)", "n Float", "U Char(1)", "L Float", "Type Char(4)"},
+                    {{"Line 0 0 200001 0", R"("Nepean River East",0,"N",-0.2,"SN")"},
+                     {"Line 0 10 30 10", R"("Nepean River West",0.02,"",0,"")"},
+                     {"Line 0 20 30 20", R"("Nepean River West",0.02,"",0.4,"")"},
+                     {"Line 0 0 0 10", R"(" X ",0,"",0,"")"}});
+  writeCutLines({{"Line 200000.5 -5 200000.5 5", R"("A",0,"T","T","","",0)"},
+                 {"Line 10.2 -5 10.2 15", R"("B",0,"T","T","","",0)"},
+                 {"Line 10.7 -5 10.7 5", R"("C",0,"T","T","","",0)"}});
+  ASSERT_EQ(run({"-xs", "1d_cut_a.mif", "-branch", "1d_branches_a.mif", "dem.asc"}).status, 0);
+  EXPECT_EQ(
+      channels("1d_nwk_a.mif"),
+      (Lines{"Nepea_0 SN 1 0.2 LINESTRING (0 0,10.2 0.0)",
+             "Nepea_00010 SN 1 0.2 LINESTRING (10.2 0.0,10.7 0.0)",
+             "Nepea_0001_2 SN 1 0.2 LINESTRING (10.7 0.0,200000.5 0.0)",
+             "Nepea_200000 SN 1 0.2 LINESTRING (200000.5 0.0,200001 0)",
+             "Nepean River S 0.02 0 LINESTRING (0 10,30 10)",
+             "Nepean Riv_2 S 0.02 0.4 LINESTRING (0 20,30 20)", " X 0 0 LINESTRING (0 0,0 10)"}));
+}
+
+TEST_F(CellmorphChannels, SectionsTakeTheirElevationsFromGrids) {
+  folder.write("upper.asc", asciiGrid({"7 -999", "-999 8"}));
+  writeCutLines({{"Line 120 220 120 240", R"("",0,"T","T","","",0)"},
+                 {"Pline 3\n101 210\n110 210\n120 210", R"("a/b",-1,"T","T","","",0)"},
+                 {"Line 110 220 125 220", R"("XS.csv",5,"T","T","","",0)"},
+                 {"Line 110 250 120 250", R"("XS",0,"T","T","","",0)"},
+                 {"Line 110 250 120 250", R"("off",0,"T","F","","",0)"}});
+  const ProgramResult result = run({"-xs", "1d_cut_a.mif", "-branch", "1d_br_a.mif", "dem.asc",
+                                    "upper.asc", "-mat", "upper.asc", "-default_n3.6"});
+  ASSERT_EQ(result.status, 0);
+  EXPECT_TRUE(result.printed("1 points of 1 cross-sections have no elevation"));
+  EXPECT_EQ(featuresOf(folder.path("1d_xs_a.mif")),
+            (Lines{"csv\\Creek_15.0.csv|XZ|M|||||||0|0|0|LINESTRING (120 220,120 230,120 240)",
+                   "a_b.csv|XZ|M|||||||-1|0|0|LINESTRING (101 210,110 210,120 210)",
+                   "XS.csv|XZ|M|||||||5|0|0|LINESTRING (110 220,125 220)",
+                   "XS_2.csv|XZ|M|||||||0|0|0|LINESTRING (110 250,120 250)"}));
+  EXPECT_EQ(folder.read("csv/Creek_15.0.csv"),
+            "\"Chainage\",\"Z\",\"Mat\"\n"
+            "   0.000,  11.000,       4\n"
+            "   6.667,  21.000,       4\n"
+            "  13.333,  21.000,       4\n"
+            "  20.000,  31.000,       4\n");
+  EXPECT_EQ(folder.read("a_b.csv"),
+            "\"Chainage\",\"Z\",\"Mat\"\n"
+            "   0.000,-9999.000,       4\n"
+            "   9.000,   0.000,       4\n"
+            "  19.000,   8.000,       8\n");
+  EXPECT_EQ(folder.read("XS.csv"),
+            "\"Chainage\",\"Z\",\"Mat\"\n"
+            "   0.000,   7.000,       7\n"
+            "   3.750,   7.000,       7\n"
+            "   7.500,  11.000,       4\n"
+            "  11.250,  11.000,       4\n"
+            "  15.000,  12.000,       4\n");
+  EXPECT_TRUE(folder.has("XS_2.csv"));
+  EXPECT_FALSE(folder.has("off.csv"));
+}
+
+TEST_F(CellmorphChannels, LayersStandBesideTheirInputs) {
+  writeCutLines({{"Line 120 220 120 240", R"("XS",0,"T","T","","",0)"}});
+  convertLayer(folder.path("1d_cut_a.mif"), folder.path("rivers_L.shp"));
+  convertLayer(folder.path("1d_cut_a.mif"), folder.path("1d_tab_s.gpkg"));
+  convertLayer(folder.path("1d_cut_a.mif"), folder.path("1d_xs_a_L.shp"));
+  const struct {
+    const char *input, *output, *layer;
+  } cases[] = {
+      {"rivers_L.shp", "1d_xsrivers_L.shp", ""},
+      {"1d_xs_a_L.shp", "1d_xs_a_2_L.shp", ""},  // no input is replaced
+      {"1d_tab_s.gpkg >> 1d_cut_a", "1d_tab_s.gpkg", "1d_xs_a_L"},
+  };
+  for (const auto& c : cases) {
+    ASSERT_EQ(run({"-xs", c.input, "dem.asc"}).status, 0) << c.input;
+    EXPECT_EQ(featuresOf(folder.path(c.output), c.layer),
+              (Lines{"XS.csv|XZ||||||||0|0|0|LINESTRING (120 220,120 240)"}));
+  }
+}
+
+TEST_F(CellmorphChannels, ControlFilesSampleByTheMethodOfEachSection) {
+  folder.write("higher.asc", asciiGrid({"150 151 152 153 -999 -999",  //
+                                        "140 141 142 143 144 145",    //
+                                        "130 131 132 133 134 135",    //
+                                        "120 121 122 123 124 125",    //
+                                        "110 111 112 113 114 115",    //
+                                        "100 101 102 103 104 105"}));
+  const std::string line = "Line 110 210 130 230";
+  writeCutLines({{line, R"("point",-1,"T","T","max","",22)"},
+                 {line, R"("mean",-1,"T","T","","Buffer",22)"},
+                 {line, R"("max",-1,"T","T","MinMax","buffer",22)"},
+                 {line, R"("min",-1,"T","T","Minimum","buffer",22)"},
+                 {line, R"("perp",-1,"T","T","max","perpendicular",22)"}});
+  const std::string setUp = "Read GIS XS == 1d_cut_a.mif\nSet XS dx == 5 # m\nRead Grid Z == ";
+  ASSERT_EQ(control(setUp + "dem.asc\nRead Grid Z == higher.asc").status, 0);
+  // A circle that leaves the grid takes what there is, unless an earlier grid had something.
+  const struct {
+    const char *name, *levels;
+  } cases[] = {{"point", " 100.000 122.000"},
+               {"mean", "   3.667 122.000"},
+               {"max", "  10.000 132.000"},
+               {"min", "   0.000 112.000"},
+               {"perp", " 100.000 122.000"}};
+  for (const auto& c : cases) {
+    const std::string levels = c.levels;
+    EXPECT_EQ(folder.read(std::string(c.name) + ".csv"), "\"Chainage\",\"Z\"\n   0.000," +
+                                                             levels.substr(0, 8) + "\n  28.284," +
+                                                             levels.substr(8) + "\n");
+  }
+}
+
+TEST_F(CellmorphChannels, ControlFilesMakeWhatTheyAskFor) {
+  writeCutLines({{"Line 120 220 120 240", R"("",0,"T","T","","",0)"}});
+  writeMapInfoLayer(folder, "losses", {"FLC Float"},
+                    {{region("100 220, 130 220, 130 240, 100 240"), "0.5"},
+                     {region("119 220, 130 220, 130 240, 119 240"), "-2"},
+                     {"Point 1 1", "0"}});
+  convertLayer(folder.path("1d_cut_a.mif"), folder.path("study.gpkg"));
+  const ProgramResult result = control(R"(! everything
+Read MI Branch == 1d_br_a.mif
+Spatial Database == study.gpkg
+Read GIS XS == 1d_cut_a
+Spatial Database == off
+SET XS DX == 20
+Set XS Z == 1.5
+Set XS Mat == 2
+Read GIS FLC == losses.mif
+FLC per Unit Length == 0.0125
+Branch Bendiness == On
+Output Nwk == my nets/a.mif
+Output XS == my nets/b.mif
+Write Check == on
+)");
+  ASSERT_EQ(result.status, 0) << result.output;
+  const std::string zeros = "|0|0|0|0|0|0|0|0.0125|";
+  EXPECT_EQ(featuresOf(folder.path("my nets/a.mif")),
+            (Lines{"Creek_0|S|F|T|0|0.03|-99999|-99999|0.4|0||" + zeros +
+                       "15|15|1|LINESTRING (105 230,115 230,120 230)",
+                   "Creek_00015|S|F|T|0|0.03|-99999|-99999|2.4|0||" + zeros +
+                       "25|25|1|LINESTRING (120 230,125 230,135 230,145 230)"}));
+  EXPECT_EQ(featuresOf(folder.path("my nets/b.mif")),
+            (Lines{"csv\\Creek_15.0.csv|XZ|M|||||||0|0|0|LINESTRING (120 220,120 230,120 240)"}));
+  EXPECT_EQ(folder.read("my nets/csv/Creek_15.0.csv"),
+            "\"Chainage\",\"Z\",\"Mat\"\n   0.000,   1.500,       2\n  20.000,   1.500,       2\n");
+  EXPECT_EQ(featuresOf(folder.path("run.egc_check.mif")),
+            (Lines{"csv\\Creek_15.0.csv|1.5|2|POINT (120 220)",
+                   "csv\\Creek_15.0.csv|1.5|2|POINT (120 240)"}));
+
+  ASSERT_EQ(control("Read GIS Branch == 1d_br_a.mif\nWrite NWK == Off\nRead GIS XS == "
+                    "1d_cut_a.mif\nWrite XS == Off\n")
+                .status,
+            0);
+  EXPECT_FALSE(folder.has("1d_nwk_a.mif"));
+  EXPECT_FALSE(folder.has("1d_xs_a.mif"));
+}
+
+TEST_F(CellmorphChannels, MistakesEndTheRun) {
+  writeCutLines({{"Line 120 250 120 260", R"("",0,"T","T","","",0)"}});
+  writeMapInfoLayer(folder, "zero", {"FLC Float"}, {{region("0 0, 1 0, 1 1"), "0"}});
+  const std::string sections = "Read GIS XS == 1d_cut_a.mif\n";
+  const struct {
+    std::string lines, message;
+  } cases[] = {
+      {"Set XS dx == 5", "ERROR - Set XS used before any cross-sections have been read."},
+      {sections + "Read Grid Z == dem.asc", "ERROR - Vertices have not been defined"},
+      {sections + "Set XS dx == 0", "ERROR - Reading following line in classes file:"},
+      {sections + "Set XS Z == high", "ERROR - Reading following line in classes file:"},
+      {"Read GIS Branch ==", "ERROR - Reading following line in classes file:"},
+      {sections, "ERROR - Cross-section must either have a source specified or cross a branch."},
+      {"Read GIS Branch == 1d_br_a.mif\nRead GIS FLC == zero.mif",
+       "ERROR - No FLC value specified on region."},
+  };
+  for (const auto& [lines, message] : cases) {
+    const ProgramResult result = control(lines);
+    EXPECT_EQ(result.status, 1) << lines;
+    EXPECT_TRUE(result.printed(message)) << result.output;
+  }
+  const ProgramResult result = run({"-xs", "1d_cut_a.mif", "dem.asc", "-mat", "soil.shp"});
+  EXPECT_EQ(result.status, 1);
+  EXPECT_TRUE(result.printed("ERROR - Vector materials not yet supported..."));
+}
+
+}  // namespace
+}  // namespace vortan::test
