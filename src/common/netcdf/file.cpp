@@ -82,7 +82,7 @@ bool NetcdfFile::hasAttribute(int variable, const std::string& name) const {
 }
 
 std::string NetcdfFile::text(int variable, const std::string& name) const {
-  const std::string call = joined("nf90_get_att(", name, ")");
+  const std::string call = joined("nf90_get_att - ", name);
   std::size_t length = 0;
   ncCall(call, nc_inq_attlen, id_, variable, name.c_str(), &length);
   std::string text(length, '\0');
