@@ -1,5 +1,6 @@
 #include "grid/esri_header.h"
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 
@@ -17,6 +18,7 @@ template <typename Value>
 bool holdsValue(std::string_view line, std::string_view keyword, Value& value) {
   std::string rest;
   if (!strAfterKeyword(line, keyword, rest)) return false;
+  std::ranges::replace(rest, ',', '.');  // there is one value: a decimal comma
   if (!readFree(rest, value)) failForUnreadableHeader();
   return true;
 }

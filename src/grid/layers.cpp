@@ -119,6 +119,12 @@ std::string extensionOf(std::string_view name) {
   return pathExtension(gridLayerReference(name).file);
 }
 
+LayerReference referenceOf(std::string_view name) {
+  LayerReference reference = gridLayerReference(name);
+  if (!reference.error.empty()) failRun(reference.error);
+  return reference;
+}
+
 std::string unsupported(std::string_view extension) {
   return joined("ERROR 0631 - ", extension, " is not a supported GRID file format.");
 }
@@ -191,7 +197,7 @@ std::string gridFileName(std::string_view name, int code) {
 
 std::unique_ptr<GridReader> gridOpenReader(std::string_view name, GridHeader& header) {
   tell(joined("Opening GRID Layer: ", pathNativeSeparators(name)));
-  const LayerReference reference = gridLayerReference(name);
+  const LayerReference reference = referenceOf(name);
   auto reader = openDriver(formatFor(name, GridMode::input).openInput, reference.file);
   header = readHeader(*reader, {.name = reference.layer}, name);
   return reader;
@@ -201,7 +207,7 @@ int gridOpenLayer(std::string_view name, GridMode mode, int format) {
   const bool isOutput = mode == GridMode::output;
   std::string path(strTrim(name));
   if (isOutput && format != GRID_FORMAT_UNKNOWN) path = gridFileName(path, format);
-  const LayerReference reference = gridLayerReference(path);
+  const LayerReference reference = referenceOf(path);
   for (std::size_t i = 0; isOutput && i < mostLayers; ++i) {
     if (!layers[i].writer || layers[i].file != reference.file) continue;
     layers[i].place = {.name = reference.layer};

@@ -49,6 +49,9 @@ TEST_F(GridFiles, ReadAsciiRowsHoweverTheLinesAreBroken) {
     folder.write("a.asc", header + text);
     EXPECT_EQ(comparable(readGrid(folder.path("a.asc")).values), (Cells{4, 5, 6, 1, 2, 3})) << text;
   }
+  folder.write("a.asc", "ncols 1\nnrows 1\nxllcorner 0,5\nyllcorner 0\ncellsize 2,5\n1,5");
+  const Grid decimals = readGrid(folder.path("a.asc"));
+  EXPECT_EQ(std::tuple(decimals.xll, decimals.dx, decimals.values[0]), std::tuple(0.5, 2.5, 1.5F));
   folder.write("a.asc", header + "3*7\n,1,,\n");
   EXPECT_EQ(comparable(readGrid(folder.path("a.asc")).values),
             (Cells{GridFile::empty, 1, GridFile::empty, 7, 7, 7}));

@@ -1,5 +1,4 @@
 // -cd: keeps the cells at or above a threshold, of one grid or of a second one.
-#include "common/files/paths.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -43,7 +42,7 @@ void cutOff(const Settings& settings) {
 
 std::string cutOffName(const Settings& settings) {
   const std::vector<std::string>& names = settings.inputFiles;
-  return joined(pathStripExtension(names.back()), names.size() > 1 ? "_filtered" : "_cd",
+  return joined(gridStem(names.back()), names.size() > 1 ? "_filtered" : "_cd",
                 strFromReal(settings.cutOff));
 }
 

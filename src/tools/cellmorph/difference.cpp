@@ -1,5 +1,4 @@
 // -dif: the first grid less the second, and where only one of them is wet.
-#include "common/files/paths.h"
 #include "common/files/run.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -57,7 +56,7 @@ void difference(const Settings& settings) {
 
 std::string differenceName(const Settings& settings) {
   const std::vector<std::string>& names = settings.inputFiles;
-  return joined(pathStripExtension(names.front()), " - ", pathBaseName(names.back()));
+  return joined(gridStem(names.front()), " - ", gridBaseName(names.back()));
 }
 
 }  // namespace vortan::cellmorph

@@ -1,5 +1,4 @@
 // -multiply: the product of two grids.
-#include "common/files/paths.h"
 #include "common/files/run.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -33,7 +32,7 @@ void multiply(const Settings& settings) {
 
 std::string productName(const Settings& settings) {
   const std::vector<std::string>& names = settings.inputFiles;
-  return joined(pathStripExtension(names.front()), "_mlt_", pathBaseName(names.back()));
+  return joined(gridStem(names.front()), "_mlt_", gridBaseName(names.back()));
 }
 
 }  // namespace vortan::cellmorph

@@ -24,6 +24,10 @@ std::string gridBaseName(const std::string& grid) {
                                                            : joined(file, "_", reference.layer);
 }
 
+std::string gridStem(const std::string& grid) {
+  return joined(pathFolder(gridLayerReference(grid).file), gridBaseName(grid));
+}
+
 GridPlace GridPlace::with(std::string_view suffix) const {
   GridPlace further = *this;
   if (format->hasLayers)
@@ -44,8 +48,7 @@ GridPlace placeOf(std::string_view name, const GridFormat& format) {
   const LayerReference reference = gridLayerReference(name);
   if (pathExtension(reference.file) == format.extension()) return {&format, reference};
   const std::string stem =
-      reference.layer.empty() ? withoutGridExtension(name)
-                              : joined(pathFolder(reference.file), gridBaseName(std::string(name)));
+      reference.layer.empty() ? withoutGridExtension(name) : gridStem(std::string(name));
   return {&format, gridLayerReference(joined(stem, format.extension()))};
 }
 

@@ -17,6 +17,7 @@ std::string withoutFullStop(std::string name);
 
 // A grid's name as a part of other names: no folder, no extension. "run.nc >> depth": "run_depth".
 std::string gridBaseName(const std::string& grid);
+std::string gridStem(const std::string& grid);  // the same with its folder
 
 // Where a grid is written.
 struct GridPlace {

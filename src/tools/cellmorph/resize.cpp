@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <limits>
 
-#include "common/files/paths.h"
 #include "common/files/run.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -106,7 +105,7 @@ void resize(const Settings& settings) {
 }
 
 std::string resizedName(const Settings& settings) {
-  return joined(pathStripExtension(settings.inputFiles.front()), "_resize",
+  return joined(gridStem(settings.inputFiles.front()), "_resize",
                 strFromInt(settings.resizeFactor));
 }
 

@@ -1,7 +1,6 @@
 // Which files a run reads and where its grids go.
 #include <algorithm>
 #include <optional>
-#include <set>
 
 #include "common/files/paths.h"
 #include "common/files/run.h"
@@ -20,29 +19,6 @@ using Names = std::vector<std::string>;
 
 bool isWildcard(std::string_view name) { return name.find_first_of("*?") != std::string::npos; }
 
-// ---- Names and formats of outputs
-
-// By an option, by the extension of -out, or as the operation or its first input has it.
-const GridFormat& formatOf(const Settings& settings, const OutputRule& rule, const Names& inputs) {
-  int code = settings.format;
-  if (code <= 0) code = gridFormatFromName(settings.outputName);
-  if (code <= 0) code = rule.usualFormat;
-  if (code <= 0 && !inputs.empty()) code = gridFormatFromName(inputs.front());
-  const GridFormat* format = gridFormat(code <= 0 ? GRID_FORMAT_ASC : code);
-  if (!format->openOutput)
-    failRun(joined("ERROR 0631 - ", format->extension(), " is not a supported GRID file format."),
-            "        Use -asc or -flt.");
-  return *format;
-}
-
-std::string nameOf(const Settings& settings, const OutputRule& rule, const Names& inputs) {
-  if (!settings.outputName.empty()) return settings.outputName;
-  if (!rule.name) return joined(pathStripExtension(inputs.front()), rule.suffix);
-  Settings named = settings;
-  named.inputFiles = inputs;
-  return rule.name(named);
-}
-
 void showOutput(const Settings& settings, const OutputRule& rule) {
   using enum OutputRule::NameLine;
   if (!settings.outputName.empty() && rule.nameLine != none)
@@ -56,66 +32,6 @@ void showOutput(const Settings& settings, const OutputRule& rule) {
     printLine("Setting output format based on input grids.",
               rule.formatAdvice ? "  To set use -asc or -flt." : "");
 }
-
-// ---- Outputs of earlier runs
-
-// The names that this run gives to its grids. When it is repeated, they lie among its inputs.
-class OwnOutputs {
- public:
-  OwnOutputs(const Settings& settings, const OutputRule& rule, const Names& inputs)
-      : rule_(rule),
-        format_(formatOf(settings, rule, inputs)),
-        isNamed_(!settings.outputName.empty()) {
-    const auto add = [&](const Names& of) {
-      names_.insert(keyOf(placeOf(nameOf(settings, rule, of), format_).name));
-    };
-    if (isNamed_) {
-      add(inputs);
-      return;
-    }
-    for (const std::string& input : inputs) add({input});
-    constexpr std::size_t most = 12;  // an operation on two grids refuses as many
-    if (rule.inputs != OutputRule::Inputs::two || inputs.size() > most) return;
-    for (const std::string& first : inputs)
-      for (const std::string& second : inputs) add({first, second});
-  }
-
-  // A typed name that is also the one after -out was meant: a running maximum.
-  bool hold(const std::string& input, bool isTyped) const {
-    if (gridFormatFromName(input) != format_.code) return false;
-    const std::string key = keyOf(gridLayerReference(input));
-    const bool hasCommonName = !rule_.suffix.empty() || rule_.name;
-    if (hasCommonName && names_.contains(key)) return !(isTyped && isNamed_);
-    for (std::string_view rest = rule_.others; !rest.empty();) {
-      const std::string_view suffix = rest.substr(0, rest.find(' '));
-      rest.remove_prefix(std::min(rest.size(), suffix.size() + 1));
-      if (names_.contains(withoutSuffix(key, suffix))) return true;
-    }
-    return false;
-  }
-
- private:
-  static std::string keyOf(const LayerReference& name) {
-    if (name.layer.empty()) return pathCanonical(pathStripExtension(name.file));
-    return joined(pathCanonical(name.file), " >> ", name.layer);
-  }
-
-  // "" when the name has another end.
-  static std::string withoutSuffix(std::string name, std::string_view suffix) {
-    const std::size_t number = suffix.find('#');
-    const std::string_view end = suffix.substr(number == std::string_view::npos ? 0 : number + 1);
-    if (!name.ends_with(end)) return "";
-    name.resize(name.size() - end.size());
-    if (number == std::string_view::npos) return name;
-    name.resize(name.find_last_not_of("0123456789") + 1);
-    return withoutSuffix(name, suffix.substr(0, number));
-  }
-
-  const OutputRule& rule_;
-  const GridFormat& format_;
-  bool isNamed_;
-  std::set<std::string> names_;
-};
 
 // A source grid holds numbers of inputs in place of values: "dmax_src.asc" belongs to "dmax.asc",
 // "r_Min_Src.asc" to "r_Min_Val.asc". "" when the name is that of another grid.
@@ -283,8 +199,8 @@ void settleFiles(Settings& settings, const OutputRule* rule) {
   expandInputNames(settings, rule);
   if (!rule) return;
   const Names& inputs = settings.inputFiles;
-  const GridFormat& format = formatOf(settings, *rule, inputs);
-  settings.output = placeOf(nameOf(settings, *rule, inputs), format);
+  const GridFormat& format = outputFormat(settings, *rule, inputs);
+  settings.output = placeOf(outputName(settings, *rule, inputs), format);
   if (format.hasLayers && settings.outputName.empty() && !rule->fileSuffix.empty())
     settings.output.name.file =
         joined(pathStripExtension(settings.output.name.file), rule->fileSuffix, format.extension());

@@ -6,7 +6,6 @@
 #include <numeric>
 #include <optional>
 
-#include "common/files/paths.h"
 #include "common/files/run.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -106,8 +105,7 @@ void takeWetShare(const CellBlock& block, GridCells& share) {
 }
 
 std::string legendName(const Settings& settings) {
-  if (settings.outputName.empty())
-    return pathStripExtension(settings.inputFiles.front()) + "_Src_legend.csv";
+  if (settings.outputName.empty()) return gridStem(settings.inputFiles.front()) + "_Src_legend.csv";
   return settings.output.format->hasLayers
              ? settings.output.companion("_src_legend.csv", "_srs_legend.csv")
              : settings.output.companion("_Src_legend.csv");

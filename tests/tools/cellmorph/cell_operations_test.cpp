@@ -1,24 +1,13 @@
 // The operations that work on single cells: extent, share, count, blocks, classes, products,
 // points.
-#include <gtest/gtest.h>
-
-#include "support/grids.h"
-#include "support/program.h"
+#include "tools/cellmorph/grid_cases.h"
 
 namespace vortan::test {
 namespace {
 
-struct Case {
-  const char* name;
-  std::vector<std::string> arguments;
-  const char* output;
-  const char* cells;
-};
-
-class CellOperations : public testing::TestWithParam<Case> {};
+class CellOperations : public GridCases {};
 
 TEST_P(CellOperations, WriteTheGrid) {
-  const TemporaryFolder folder;
   folder.write("a.asc", asciiGrid({"0 0.5 -999", "1 -2 3", "4 0.00005 -999"}));
   folder.write("b.asc", asciiGrid({"2 2 2", "2 -999 2", "2 2 2"}));
   folder.write("classes.csv", "limit,name\n0.5,'Very low'\n1,Low\n3,High\n\n");
@@ -29,15 +18,10 @@ TEST_P(CellOperations, WriteTheGrid) {
                "153.000278 -27 1\n153.000556 -27 2\n153.000833 -27 3\n153.000833 -26.999722 4\n");
   folder.write("rounded.xyz",
                "0 0 1\n3 0 2\n6 0 3\n10 0 4\n13 0 5\n16 0 6\n19 0 7\n22 0 8\n26 3 9\n");
-  const Case& test = GetParam();
-  std::vector<std::string> arguments = {"-b", "-decimal2"};
-  arguments.insert(arguments.end(), test.arguments.begin(), test.arguments.end());
-  const ProgramResult result = runIn(folder, "cellmorph", arguments);
-  EXPECT_EQ(result.status, 0) << result.output;
-  EXPECT_EQ(rowsOf(folder.path(test.output)), test.cells) << result.output;
+  check();
 }
 
-const Case cases[] = {
+const GridCase cases[] = {
     {"Extent", {"-fe", "a.asc"}, "a_extent.asc", "- 1 -|1 1 1|1 - -"},
     {"Fuzzy", {"-fuzzy", "a.asc", "b.asc"}, "a_fuzzy.asc", "1 1 0.5|1 0.5 1|1 1 0.5"},
     {"ResizeByAverage", {"-resize2", "a.asc"}, "a_resize2.asc", "0.25 -|0.75 3"},
@@ -64,8 +48,7 @@ const Case cases[] = {
      "- - - - - - - - 9|1 2 3 4 5 6 7 8 -"},
 };
 
-INSTANTIATE_TEST_SUITE_P(All, CellOperations, testing::ValuesIn(cases),
-                         [](const auto& test) { return test.param.name; });
+INSTANTIATE_TEST_SUITE_P(All, CellOperations, testing::ValuesIn(cases), nameOfCase);
 
 TEST(WetCells, AreCountedAboveTheThreshold) {
   const TemporaryFolder folder;

@@ -1,37 +1,21 @@
 // Whatever value a file gives to its cells without data, no valid cell is taken for one.
-#include <gtest/gtest.h>
-
-#include "support/grids.h"
-#include "support/program.h"
+#include "tools/cellmorph/grid_cases.h"
 
 namespace vortan::test {
 namespace {
 
-struct Case {
-  const char* name;
-  std::vector<std::string> arguments;
-  const char* output;
-  const char* cells;
-};
-
-class CellsWithoutData : public testing::TestWithParam<Case> {};
+class CellsWithoutData : public GridCases {};
 
 TEST_P(CellsWithoutData, TakeNoValidCellWithThem) {
-  const TemporaryFolder folder;
   folder.write("zero.asc", asciiGrid({"5 0 3"}, "0"));
   folder.write("usual.asc", asciiGrid({"0 2 3"}, "-9999"));
   folder.write("sea.asc", asciiGrid({"-999 nan -9999"}, "nan"));
   folder.write("deep.asc", asciiGrid({"-1400 -1200.5 3.4e38"}, "3.4e38"));
   folder.write("small.asc", asciiGrid({"0.0004 0 1"}, "0"));
-  const Case& test = GetParam();
-  std::vector<std::string> arguments = test.arguments;
-  arguments.insert(arguments.end(), {"-b", "-out", "out.asc"});
-  const ProgramResult result = runIn(folder, "cellmorph", arguments);
-  EXPECT_EQ(result.status, 0) << result.output;
-  EXPECT_EQ(rowsOf(folder.path(test.output)), test.cells) << result.output;
+  check({"-out", "out.asc"});
 }
 
-const Case cases[] = {
+const GridCase cases[] = {
     {"Difference", {"-dif", "zero.asc", "usual.asc"}, "out.asc", "5 - 0"},
     {"DifferenceClasses", {"-dif", "zero.asc", "usual.asc"}, "out_wd.asc", "- -99 -"},
     {"DifferenceOfEqualGrids", {"-dif", "zero.asc", "zero.asc"}, "out.asc", "0 - 0"},
@@ -41,8 +25,7 @@ const Case cases[] = {
     {"RoundedToTheFileValue", {"-trans_m1", "small.asc"}, "out.asc", "0 - 1"},
 };
 
-INSTANTIATE_TEST_SUITE_P(All, CellsWithoutData, testing::ValuesIn(cases),
-                         [](const auto& test) { return test.param.name; });
+INSTANTIATE_TEST_SUITE_P(All, CellsWithoutData, testing::ValuesIn(cases), nameOfCase);
 
 }  // namespace
 }  // namespace vortan::test

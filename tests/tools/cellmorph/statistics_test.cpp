@@ -1,37 +1,20 @@
-#include <gtest/gtest.h>
-
-#include "support/grids.h"
-#include "support/program.h"
+#include "tools/cellmorph/grid_cases.h"
 
 namespace vortan::test {
 namespace {
 
-struct Case {
-  const char* name;
-  std::vector<std::string> options;
-  const char* output;
-  const char* cells;
-};
-
-class Statistics : public testing::TestWithParam<Case> {};
+class Statistics : public GridCases {};
 
 TEST_P(Statistics, OfFourGrids) {
-  const TemporaryFolder folder;
   folder.write("a.asc", asciiGrid({"1 -999 5", "4 -999 -999"}));
   folder.write("b.asc", asciiGrid({"4 2 5", "-999 -999 7"}));
   folder.write("c.asc", asciiGrid({"2 -999 5", "6 -999 7"}));
   folder.write("d.asc", asciiGrid({"3 -999 5", "5 -999 7"}));
   folder.write("dem.asc", asciiGrid({"0 1 0", "9 0 -999"}));
-  const Case& test = GetParam();
-  std::vector<std::string> arguments = {"-b", "-decimal2"};
-  arguments.insert(arguments.end(), test.options.begin(), test.options.end());
-  arguments.insert(arguments.end(), {"a.asc", "b.asc", "c.asc", "d.asc"});
-  const ProgramResult result = runIn(folder, "cellmorph", arguments);
-  EXPECT_EQ(result.status, 0) << result.output;
-  EXPECT_EQ(rowsOf(folder.path(test.output)), test.cells) << result.output;
+  check({"a.asc", "b.asc", "c.asc", "d.asc"});
 }
 
-const Case cases[] = {
+const GridCase cases[] = {
     {"Minimum", {"-statMin"}, "a_Min_Val.asc", "1 - 5|- - -"},
     {"MinimumSource", {"-statMin"}, "a_Min_Src.asc", "1 - 1|- - -"},
     {"Maximum", {"-statMax"}, "a_Max_Val.asc", "4 2 5|6 - 7"},
@@ -49,8 +32,7 @@ const Case cases[] = {
     {"AllIntoOneName", {"-statAll", "-out", "all.asc"}, "all_Median_Val.asc", "3 - 5|5 - 7"},
 };
 
-INSTANTIATE_TEST_SUITE_P(All, Statistics, testing::ValuesIn(cases),
-                         [](const auto& test) { return test.param.name; });
+INSTANTIATE_TEST_SUITE_P(All, Statistics, testing::ValuesIn(cases), nameOfCase);
 
 TEST(StatisticsFiles, AreNamedAfterTheFirstGrid) {
   const TemporaryFolder folder;

@@ -1,0 +1,59 @@
+// How operations name their grids.
+#pragma once
+
+#include <set>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "tools/cellmorph/settings.h"
+
+namespace vortan::cellmorph {
+
+// operations.cpp has one for each operation that writes any.
+struct OutputRule {
+  // Without -out: what stands behind the name of the first input, or a function that gives the
+  // whole name. Neither: no grid has the common name alone.
+  std::string_view suffix = {};
+  std::string (*name)(const Settings& settings) = nullptr;
+  // What stands behind the common name in those of further grids, with blanks between. "#" is a
+  // number.
+  std::string_view others = {};
+
+  enum class Inputs { one, two, any };
+  Inputs inputs = Inputs::one;  // that are combined
+
+  int usualFormat = 0;               // of a name without extension; 0: that of the first input
+  std::string_view fileSuffix = {};  // without -out, of a file that holds all grids as layers
+
+  // "Using output file name specified with -out switch:", the other way to say it, or nothing.
+  enum class NameLine { outSwitch, specified, none };
+  NameLine nameLine = NameLine::outSwitch;
+  bool formatAdvice = false;  // "... To set use -asc or -flt."
+};
+
+// The format: by an option, by the extension of -out, or as the operation or its first input has
+// it. Ends the run when grids can't be written in it.
+const GridFormat& outputFormat(const Settings& settings, const OutputRule& rule,
+                               const std::vector<std::string>& inputs);
+// The common name, which needs no extension.
+std::string outputName(const Settings& settings, const OutputRule& rule,
+                       const std::vector<std::string>& inputs);
+
+// All names that a run gives to its grids. When it is repeated, they lie among its inputs.
+class OwnOutputs {
+ public:
+  OwnOutputs(const Settings& settings, const OutputRule& rule,
+             const std::vector<std::string>& inputs);
+
+  // A typed name that is also the one after -out was meant: a running maximum.
+  bool hold(const std::string& input, bool isTyped) const;
+
+ private:
+  const OutputRule& rule_;
+  const GridFormat& format_;
+  bool isNamed_;  // by -out
+  std::set<std::string> names_;
+};
+
+}  // namespace vortan::cellmorph
