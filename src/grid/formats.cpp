@@ -10,13 +10,15 @@ namespace {
 
 constexpr bool layers = true;
 constexpr bool prjFile = true;
+constexpr bool prjText = true;
 
 constexpr GridFormat formats[] = {
     {GRID_FORMAT_ASC, "ASC", "Ascii", ".asc .txt .dem", "Reading ASCII grid...", openAscInput,
      openAscOutput, !layers, prjFile},
     {GRID_FORMAT_FLT, "FLT", "Float", ".flt", "Reading FLT grid...", openFltInput, openFltOutput,
      !layers, prjFile},
-    {GRID_FORMAT_NC, "NC", "NetCDF", ".nc", "Reading NC grid...", nullptr, nullptr, layers},
+    {GRID_FORMAT_NC, "NC", "NetCDF", ".nc", "Reading NC grid...", openNcInput, openNcOutput,
+     layers, !prjFile, prjText},
     {GRID_FORMAT_GPKG, "GPKG", "GeoPackage", ".gpkg", "Reading GPKG grid...", nullptr, nullptr,
      layers},
     {GRID_FORMAT_TIF, "TIF", "GeoTIFF", ".tif .tiff .gtif .gtiff .tf8 .btf",

@@ -116,6 +116,7 @@ struct GridFormat {
   std::unique_ptr<GridWriter> (*openOutput)(const std::string& file);
   bool hasLayers = false;   // "run.nc >> depth"
   bool hasPrjFile = false;  // holds the projection, beside the grid; the grid layer looks after it
+  bool hasPrjText = false;  // the same text, in the grid's own file
 
   std::string_view extension() const { return extensions.substr(0, extensions.find(' ')); }
 };
@@ -129,6 +130,8 @@ std::unique_ptr<GridReader> openAscInput(const std::string& file);
 std::unique_ptr<GridWriter> openAscOutput(const std::string& file);
 std::unique_ptr<GridReader> openFltInput(const std::string& file);
 std::unique_ptr<GridWriter> openFltOutput(const std::string& file);
+std::unique_ptr<GridReader> openNcInput(const std::string& file);
+std::unique_ptr<GridWriter> openNcOutput(const std::string& file);
 std::unique_ptr<GridReader> openTifInput(const std::string& file);
 std::unique_ptr<GridWriter> openTifOutput(const std::string& file);
 

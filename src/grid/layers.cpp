@@ -283,13 +283,15 @@ GridHeader gridReadHeader(int id, std::int64_t band) {
 GridProjection gridReadProjection(std::string_view name, const GridFormat& format) {
   const GridFormat* own = gridFormat(gridFormatFromName(name));
   const LayerReference reference = gridLayerReference(name);
-  if (own && own->hasPrjFile && format.hasPrjFile) {
+  const bool takesText = format.hasPrjFile || format.hasPrjText;
+  if (own && own->hasPrjFile) {
     for (const std::string_view extension : {".prj", ".PRJ"}) {
       const std::string prj = findExactFile(joined(pathStripExtension(reference.file), extension));
-      if (!prj.empty()) return {.prj = readPrjFile(prj)};
+      if (takesText && !prj.empty()) return {.prj = readPrjFile(prj)};
     }
+    return {};
   }
-  if (own != &format || own->hasPrjFile) return {};
+  if (own != &format && !(own && own->hasPrjText && takesText)) return {};
   GridProjection projection;
   use(openDriver(own->openInput, reference.file).get(), [&](GridReader& reader) {
     projection = reader.readHeader({.name = reference.layer}).projection;

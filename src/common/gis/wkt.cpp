@@ -57,10 +57,12 @@ class WktParser {
 
 }  // namespace
 
-const WktNode* WktNode::find(std::string_view wanted) const {
+const WktNode* WktNode::find(std::string_view wanted, std::string_view name) const {
   for (const WktNode& child : children) {
-    if (strEqualNoCase(child.keyword, wanted)) return &child;
-    if (const WktNode* found = child.find(wanted)) return found;
+    const bool isNamed =
+        name.empty() || (!child.values.empty() && strEqualNoCase(child.values[0], name));
+    if (isNamed && strEqualNoCase(child.keyword, wanted)) return &child;
+    if (const WktNode* found = child.find(wanted, name)) return found;
   }
   return nullptr;
 }

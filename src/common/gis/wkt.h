@@ -12,8 +12,9 @@ struct WktNode {
   std::vector<std::string> values;  // those that aren't nodes; texts without their quotes
   std::vector<WktNode> children;
 
-  // The first node below this one with that keyword in any case; null when there is none.
-  const WktNode* find(std::string_view wanted) const;
+  // The first node below this one with that keyword in any case and, where one is given, that name
+  // as its first value; null when there is none.
+  const WktNode* find(std::string_view wanted, std::string_view name = {}) const;
   double number(std::size_t index, double otherwise) const;
 };
 

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "common/text/about.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -40,7 +41,7 @@ void classify(MessageRecord& message) {
   }
   if (message.number >= 1) {
     message.link =
-        joined(VORTAN_MESSAGE_BASE_ADDRESS, "VORTAN_Message_", strFromIntPadded(message.number, 4));
+        joined(manualAddress, "VORTAN_Message_", strFromIntPadded(message.number, 4));
   }
 }
 

@@ -90,6 +90,15 @@ std::string NetcdfFile::text(int variable, const std::string& name) const {
   return text;
 }
 
+std::vector<double> NetcdfFile::numbers(int variable, const std::string& name) const {
+  const std::scoped_lock lock(ncLock());
+  std::size_t length = 0;
+  if (nc_inq_attlen(id_, variable, name.c_str(), &length) != NC_NOERR) return {};
+  std::vector<double> values(length);
+  const int status = nc_get_att_double(id_, variable, name.c_str(), values.data());
+  return status == NC_NOERR ? values : std::vector<double>();
+}
+
 int NetcdfFile::addDimension(const std::string& name, std::size_t length) {
   int dimension = 0;
   ncCall(joined("nf90_def_dim(", name, ")"), nc_def_dim, id_, name.c_str(), length, &dimension);
@@ -106,6 +115,12 @@ int NetcdfFile::addVariable(const std::string& name, int type, const std::vector
 void NetcdfFile::putText(int variable, const std::string& name, std::string_view text) {
   ncCall(joined("nf90_put_att(", name, ")"), nc_put_att_text, id_, variable, name.c_str(),
          text.size(), text.data());
+}
+
+void NetcdfFile::putNumbers(int variable, const std::string& name, int type,
+                            const std::vector<double>& values) {
+  ncCall(joined("nf90_put_att(", name, ")"), nc_put_att_double, id_, variable, name.c_str(), type,
+         values.size(), values.data());
 }
 
 }  // namespace vortan

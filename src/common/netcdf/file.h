@@ -50,10 +50,13 @@ class NetcdfFile {
   // Attributes of a variable or, with NC_GLOBAL, of the file.
   bool hasAttribute(int variable, const std::string& name) const;
   std::string text(int variable, const std::string& name) const;  // an error when it isn't there
+  std::vector<double> numbers(int variable, const std::string& name) const;  // none isn't an error
 
   int addDimension(const std::string& name, std::size_t length);
   int addVariable(const std::string& name, int type, const std::vector<int>& dimensions);
   void putText(int variable, const std::string& name, std::string_view text);
+  void putNumbers(int variable, const std::string& name, int type,
+                  const std::vector<double>& values);
 
  private:
   NetcdfFile() = default;

@@ -17,7 +17,10 @@ namespace vortan::cellmorph {
 void writeGrid(const Settings& settings, const GridPlace& place, GridHeader header,
                std::span<float> values) {
   const Stopwatch stopwatch(runTimes().writing);
-  header.projection.complete(settings.projection);
+  GridProjection projection = settings.ownProjection;
+  projection.complete(header.projection);
+  projection.complete(settings.projection);
+  header.projection = std::move(projection);
   int id = gridOpenLayer(place.name.text(), GridMode::output, place.format->code);
   gridWriteHeader(id, header, settings.createOptions);
   gridWriteFromArray_real4(id, values, settings.writeOptions);

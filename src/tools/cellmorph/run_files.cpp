@@ -4,7 +4,7 @@
 
 #include "common/files/paths.h"
 #include "common/files/run.h"
-#include "common/files/text_files.h"
+#include "common/gis/projection.h"
 #include "common/gpkg/metadata.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -181,13 +181,10 @@ void findProjection(Settings& settings) {
     break;
   }
   if (settings.projectionText.empty()) return;
-  if (format.code == GRID_FORMAT_NC) {
-    InputText file(settings.projectionText);
-    std::string_view line;
-    if (file->readLine(line)) settings.createOptions.push_back(joined("PROJ=", strTrim(line)));
-    file.close();
+  if (format.hasPrjText) {
+    settings.ownProjection.prj = readPrjFile(settings.projectionText);
   } else if (format.code == GRID_FORMAT_GPKG) {
-    projection.gpkg = readGpkgProjection(settings.projectionText);
+    settings.ownProjection.gpkg = readGpkgProjection(settings.projectionText);
   }
 }
 

@@ -61,6 +61,7 @@ struct Settings {
   int format = 0;                          // of grids, by one of these; 0: none was given
   GridPlace output;                        // where grids go
   GridProjection projection;               // that they take when their inputs have none
+  GridProjection ownProjection;            // that they take in any case: -a_srs
   std::vector<std::string> createOptions;  // for every gridWriteHeader
   std::vector<std::string> writeOptions;   // for every gridWriteFromArray_real4
   std::vector<std::string> creationArgs;   // -CO as typed

@@ -1,0 +1,25 @@
+// A projection in words as the attributes that the CF conventions have for it: the "grid mapping"
+// of a netCDF file.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <variant>
+#include <vector>
+
+namespace vortan {
+
+struct CfAttribute {
+  std::string name;
+  std::variant<std::string, std::vector<double>> value;
+};
+
+struct CfGridMapping {
+  std::vector<CfAttribute> attributes;  // in their order; none: the text is no projection
+  std::string problem;                  // for the user: what the text lacks; usually ""
+};
+// The text is WKT as in .prj files, with its names of projections and parameters. Numbers keep the
+// units of the text.
+CfGridMapping cfGridMapping(std::string_view wkt);
+
+}  // namespace vortan

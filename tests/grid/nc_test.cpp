@@ -1,0 +1,194 @@
+#include <gtest/gtest.h>
+#include <netcdf.h>
+
+#include <map>
+
+#include "common/netcdf/file.h"
+#include "common/text/text.h"
+#include "grid/layers.h"
+#include "support/grids.h"
+#include "support/program.h"
+
+namespace vortan::test {
+namespace {
+
+// The rows of a layer as another program sees them.
+std::string layerOf(const TemporaryFolder& folder, std::string_view file, std::string_view layer) {
+  return rowsOf(joined("NETCDF:\"", folder.path(file), "\":", layer));
+}
+
+// A file as other programs write them: three columns and two rows of a layer "depth".
+struct Foreign {
+  std::vector<double> cells = {1, 2, 3, 4, 5, 6};
+  int type = NC_FLOAT;
+  std::map<std::string, double> attributes{};
+  std::vector<double> x = {105, 115, 125}, y = {205, 215};
+  std::vector<std::string> dimensions = {"y", "x"};
+  int format = NC_NETCDF4;
+};
+
+void writeForeign(const std::string& path, const Foreign& content) {
+  NetcdfFile file = NetcdfFile::create(path, content.format);
+  std::map<std::string, int> dimensions, axes;
+  for (const auto& [name, values] : {std::pair("x", content.x), std::pair("y", content.y)}) {
+    dimensions[name] = file.addDimension(name, values.size());
+    axes[name] = file.addVariable(name, NC_DOUBLE, {dimensions[name]});
+  }
+  dimensions["time"] = file.addDimension("time", 1);
+  std::vector<int> ids;
+  for (const std::string& name : content.dimensions) ids.push_back(dimensions[name]);
+  const int depth = file.addVariable("depth", content.type, ids);
+  for (const auto& [name, value] : content.attributes)
+    file.putNumbers(depth, name, name == "_FillValue" ? content.type : NC_DOUBLE, {value});
+  ncCall("end", nc_enddef, file);
+  ncCall("x", nc_put_var_double, file, axes["x"], content.x.data());
+  ncCall("y", nc_put_var_double, file, axes["y"], content.y.data());
+  ncCall("depth", nc_put_var_double, file, depth, content.cells.data());
+  file.close();
+}
+
+TEST(NetcdfGrids, AreReadByOtherPrograms) {
+  const TemporaryFolder folder;
+  folder.write("a.asc", asciiGrid({"1 2 3", "4 -999 6"}));
+  for (const std::string compression : {"DEFLATE", "NONE"}) {
+    ASSERT_EQ(runIn(folder, "cellmorph",
+                    {"-b", "-conv", "-nc", "-CO", "COMPRESS=" + compression, "a.asc"})
+                  .status,
+              0);
+    EXPECT_EQ(layerOf(folder, "a.nc", "a"), "1 2 3|4 - 6");
+    const GridFile grid = readGridFile(folder.path("a.nc"));
+    EXPECT_EQ(std::tuple(grid.xll, grid.yll, grid.cellSize, grid.noData),
+              std::tuple(100, 200, 10, -999));
+  }
+}
+
+TEST(NetcdfGrids, OfOneOperationShareAFile) {
+  const TemporaryFolder folder;
+  folder.write("a.asc", asciiGrid({"1 2 3", "4 -999 6"}));
+  folder.write("b.asc", asciiGrid({"3 2 1", "-999 -999 9"}));
+  for (const std::string compression : {"DEFLATE", "NONE"}) {
+    const ProgramResult run = runIn(folder, "cellmorph",
+                                    {"-b", "-statAll", "-nc", "-out", "s.nc", "-CO",
+                                     "COMPRESS=" + compression, "a.asc", "b.asc"});
+    ASSERT_EQ(run.status, 0) << run.output;
+    EXPECT_EQ(layerOf(folder, "s.nc", "s_Max_Val"), "3 2 3|4 - 9");
+    EXPECT_EQ(layerOf(folder, "s.nc", "s_Min_Val"), "1 2 1|- - 6");
+  }
+  // A later run replaces the whole file.
+  ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-max", "-out", "s.nc", "a.asc", "b.asc"}).status, 0);
+  EXPECT_EQ(layerOf(folder, "s.nc", "s"), "3 2 3|4 - 9");
+  EXPECT_FALSE(folder.read("s.nc").find("s_Max_Val") != std::string::npos);
+}
+
+TEST(NetcdfGrids, OfOtherProgramsAreRead) {
+  const Foreign files[] = {
+      {},
+      {.format = NC_CLASSIC_MODEL},
+      {.cells = {4, 5, 6, 1, 2, 3}, .y = {215, 205}},
+      {.cells = {3, 2, 1, 6, 5, 4}, .x = {125, 115, 105}},
+      {.cells = {6, 5, 4, 3, 2, 1}, .x = {125, 115, 105}, .y = {215, 205}},
+      {.type = NC_DOUBLE},
+      {.dimensions = {"time", "y", "x"}},
+      {.cells = {-10, 0, 10, 20, 30, 40},
+       .type = NC_SHORT,
+       .attributes = {{"scale_factor", 0.1}, {"add_offset", 2}}},
+  };
+  for (const Foreign& file : files) {
+    const TemporaryFolder folder;
+    writeForeign(folder.path("a.nc"), file);
+    const ProgramResult run = runIn(folder, "cellmorph", {"-b", "-conv", "-asc", "a.nc >> DEPTH"});
+    ASSERT_EQ(run.status, 0) << run.output;
+    EXPECT_EQ(rowsOf(folder.path("aDEPTH.asc")), "4 5 6|1 2 3") << &file - files;
+    const GridFile grid = readGridFile(folder.path("aDEPTH.asc"));
+    EXPECT_EQ(std::tuple(grid.xll, grid.yll, grid.cellSize), std::tuple(100, 200, 10));
+  }
+}
+
+TEST(NetcdfGrids, SayWhichCellsHoldNothing) {
+  const Foreign files[] = {
+      {.attributes = {{"_FillValue", 3}, {"missing_value", 4}}},
+      {.attributes = {{"missing_value", 3}}},
+      {.cells = {1, 2, NC_FILL_FLOAT, 4, 5, 6}},
+      {.type = NC_SHORT, .attributes = {{"_FillValue", 3}, {"scale_factor", 1}}},
+      {.cells = {1, 2, -1e300, 4, 5, 6}, .type = NC_DOUBLE, .attributes = {{"_FillValue", -1e300}}},
+  };
+  for (const Foreign& file : files) {
+    const TemporaryFolder folder;
+    writeForeign(folder.path("depth.nc"), file);
+    ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-conv", "-asc", "depth.nc"}).status, 0);
+    EXPECT_EQ(rowsOf(folder.path("depth.asc")), "4 5 6|1 2 -") << &file - files;
+  }
+}
+
+TEST(NetcdfGrids, ThatCannotBeReadSayWhy) {
+  const struct {
+    Foreign file;
+    std::string name, message;
+  } cases[] = {
+      {{},
+       "a.nc >> level",
+       "ERROR 0641 - Layer does not exist in netCDF grid file - a.nc >> level"},
+      {{.x = {1, 2}, .y = {1, 2}, .dimensions = {"x", "y"}},
+       "a.nc >> depth",
+       "ERROR 0641 - Layer is not dimensioned by X, Y : dim=2,2 - a.nc >> depth"},
+      {{.x = {1, 2, 4}}, "a.nc", "ERROR 2704 - Netcdf x-coordinates are not raster as dx varies)."},
+      {{.y = {1}}, "a.nc", "ERROR 0641 - GRID should have more than 1 row."},
+  };
+  for (const auto& c : cases) {
+    const TemporaryFolder folder;
+    writeForeign(folder.path("a.nc"), c.file);
+    const ProgramResult run = runIn(folder, "cellmorph", {"-b", "-conv", "-asc", c.name});
+    EXPECT_EQ(run.status, 1);
+    EXPECT_TRUE(run.printed(c.message)) << run.output;
+  }
+}
+
+TEST(NetcdfGrids, CarryTheProjectionOn) {
+  const TemporaryFolder folder;
+  const std::string wkt =
+      R"(PROJCS["p",GEOGCS["g",DATUM["d",SPHEROID["GRS_1980",6378137.0,298.257222101]],)"
+      R"(PRIMEM["Greenwich",0.0],UNIT["Degree",0.0174532925199433]],PROJECTION["Sinusoidal"],)"
+      R"(PARAMETER["Central_Meridian",153.0],UNIT["Meter",1.0]])";
+  folder.write("site.prj", wkt + "\n");
+  folder.write("a.asc", asciiGrid({"1 2 3", "4 5 6"}));
+  ASSERT_EQ(
+      runIn(folder, "cellmorph", {"-b", "-conv", "-nc", "-a_srs", "site.prj", "a.asc"}).status, 0);
+  ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-max", "-out", "b.nc", "a.nc", "a.nc"}).status, 0);
+  ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-conv", "-flt", "b.nc"}).status, 0);
+  EXPECT_EQ(folder.read("b.prj"), wkt + "\n");
+}
+
+TEST(NetcdfGrids, HoldOneForEachTime) {
+  const TemporaryFolder folder;
+  const GridHeader header{.rows = 2, .columns = 2, .xll = 0, .yll = 0, .dx = 1, .dy = 1};
+  const std::vector<std::string> options = {"TIME_UNITS=2", "START_DATE=2020-01-01 00:00"};
+  gridInitialise();
+  int id = gridOpenLayer(folder.path("rain.nc"), GridMode::output, GRID_FORMAT_NC);
+  for (const int step : {1, 2}) {
+    const auto value = static_cast<float>(step);
+    std::vector<float> rain = {value, noValue, 3, 4};
+    gridWriteHeader(id, header, options, {.name = "rain", .band = step, .time = step * 0.5});
+    gridWriteFromArray_real4(id, rain);
+  }
+  std::vector<float> total = {9, 9, 9, 9};
+  gridWriteHeader(id, header, {}, {.name = "total"});
+  gridWriteFromArray_real4(id, total);
+  gridCloseLayer(id);
+
+  const std::vector<GridLayer> layers = openNcInput(folder.path("rain.nc"))->layers();
+  ASSERT_EQ(layers.size(), 3u);
+  EXPECT_EQ(std::tuple(layers[1].name, layers[1].band, layers[1].time),
+            std::tuple("rain", 2, std::optional(1.0)));
+  EXPECT_EQ(std::tuple(layers[2].name, layers[2].time), std::tuple("total", std::nullopt));
+
+  id = gridOpenLayer(folder.path("rain.nc >> rain"), GridMode::input);
+  EXPECT_EQ(gridGetNumberOfBands(id), 2);
+  gridReadHeader(id, 2);
+  EXPECT_EQ(comparable(gridRead(id).values), (std::vector<float>{2, GridFile::empty, 3, 4}));
+  gridCloseLayer(id);
+  const NetcdfFile file = NetcdfFile::open(folder.path("rain.nc"));
+  EXPECT_EQ(file.text(0, "units"), "minutes since 2020-01-01 00:00");
+}
+
+}  // namespace
+}  // namespace vortan::test
