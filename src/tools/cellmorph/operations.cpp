@@ -70,7 +70,7 @@ constexpr Entry entries[] = {
     {"xyz", Operation::points, gridPoints, &sorted},
     {"trim", Operation::trim, trim, &trimmed},
     {"damages", Operation::damages, damages},
-    {"rf", Operation::rainfall, nullptr},
+    {"rf", Operation::rainfall, rainfall},
     {"remap", Operation::remap, nullptr},
     {"stat", Operation::statistics, statistics, &statistic},
 };

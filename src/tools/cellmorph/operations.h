@@ -28,6 +28,7 @@ void linesToPolygons(const Settings& settings);
 void longProfiles(const Settings& settings);
 void multiply(const Settings& settings);
 void nodalAreas(const Settings& settings);
+void rainfall(const Settings& settings);  // -rf
 void resize(const Settings& settings);
 void statistics(const Settings& settings);
 void transform(const Settings& settings);

@@ -1,0 +1,97 @@
+// Rain by inverse distances: near rainfall points count more than far ones.
+#include <algorithm>
+#include <cmath>
+
+#include "common/geometry/measures.h"
+#include "common/text/numbers.h"
+#include "host/console.h"
+#include "host/threads.h"
+#include "tools/cellmorph/rainfall/rainfall.h"
+#include "tools/cellmorph/sampling.h"
+
+namespace vortan::cellmorph {
+namespace {
+
+using Share = RainfallShares::Share;
+
+bool hasLimit(const RF_SETTINGS_TYPE& rain) { return rain.idw_max_distance > 0.001F; }
+
+// Each cell has as many shares as points may count.
+std::size_t settlePointCount(const RF_SETTINGS_TYPE& rain) {
+  const std::int64_t points = std::ssize(rain.points);
+  const std::int64_t most = rain.idw_max_points;
+  if (most >= 1 && most < points) {
+    printLine("Maximum points in IDW interpolation: ", strFromInt(most));
+    return static_cast<std::size_t>(most);
+  }
+  if (most < 1)
+    printLine("Maximum number of points in IDW interpolation not specified, using all ",
+              strFromInt(points), " points");
+  else
+    printLine("Using all ", strFromInt(points), " points in IDW interpolation.");
+  return rain.points.size();
+}
+
+struct NearPoint {
+  float distance;
+  std::int32_t number;
+  auto operator<=>(const NearPoint&) const = default;
+};
+
+// The shares of one cell; `near` is room for all points.
+void setWeights(const RF_SETTINGS_TYPE& rain, Point centre, std::vector<NearPoint>& near,
+                std::span<Share> shares) {
+  near.clear();
+  for (std::size_t i = 0; i < rain.points.size(); ++i) {
+    const float distance = point_distance(centre, rain.points[i].place);
+    if (!hasLimit(rain) || distance <= rain.idw_max_distance)
+      near.push_back({distance, static_cast<std::int32_t>(i)});
+  }
+  if (near.size() > shares.size()) {
+    std::ranges::partial_sort(near, near.begin() + std::ssize(shares));
+    near.resize(shares.size());
+  }
+  std::ranges::fill(shares, Share{});
+  double sum = 0;
+  for (std::size_t i = 0; i < near.size(); ++i) {
+    const float weight = 1 / std::pow(near[i].distance, rain.idw_exponent);
+    shares[i] = {near[i].number, weight};
+    sum += weight;
+  }
+  // On a rainfall point its weight is infinite; far from all points a high exponent leaves none.
+  if (near.empty() || (sum > 0 && std::isfinite(sum))) return;
+  std::ranges::fill(shares, Share{});
+  shares[0] = {std::ranges::min(near).number, 1};
+}
+
+void rf_idw_weights(const RF_SETTINGS_TYPE& rain, const GridHeader& grid, RainfallShares& result) {
+  printLine("Setting IDW weighting factors for rainfall grid");
+  forRanges(grid.cellCount(), [&](std::int64_t from, std::int64_t to) {
+    std::vector<NearPoint> near;
+    for (std::int64_t i = from; i < to; ++i)
+      setWeights(rain, cellCentre(grid, {i / grid.columns, i % grid.columns}), near,
+                 std::span(result.shares)
+                     .subspan(static_cast<std::size_t>(i) * result.perCell, result.perCell));
+  });
+  printLine("Done");
+}
+
+}  // namespace
+
+RainfallShares sharesByDistance(const RF_SETTINGS_TYPE& rain, const GridHeader& grid) {
+  printLine("\nUsing rainfall IDW interpolation.");
+  RainfallShares result{.perCell = settlePointCount(rain)};
+  if (rain.idw_max_distance < 0.001F)
+    printLine("Not using maximum distance.");
+  else
+    printLine("Maximum distance for IDW interpolation: ", strFromReal(rain.idw_max_distance));
+  printLine("Exponent for IDW interpolation: ", strFromReal(rain.idw_exponent));
+  announceMemory("IDW interpolation factors",
+                 grid.cellCount() * (static_cast<std::int64_t>(result.perCell) + 1) / 125);
+  result.shares.resize(static_cast<std::size_t>(grid.cellCount()) * result.perCell);
+  result.gauges = rf_match_hyetographs(rain);
+  rf_idw_weights(rain, grid, result);
+  return result;
+}
+
+}  // namespace vortan::cellmorph

@@ -1,0 +1,104 @@
+// Rain by polygons: a cell has the rain of the polygon that holds its centre.
+#include <algorithm>
+
+#include "common/files/run.h"
+#include "common/geometry/polygon.h"
+#include "common/gis/spatial_database.h"
+#include "common/text/numbers.h"
+#include "common/text/text.h"
+#include "host/console.h"
+#include "tools/cellmorph/outputs.h"
+#include "tools/cellmorph/rainfall/rainfall.h"
+#include "tools/cellmorph/sampling.h"
+
+namespace vortan::cellmorph {
+namespace {
+
+struct PolygonCells {
+  const RF_SETTINGS_TYPE& rain;
+  const GridHeader& grid;
+  CellFinder finder;
+  RainfallShares result;
+};
+
+// A polygon without a name has the rain of the point that it holds.
+RF_POINT_TYPE pointInside(const std::vector<RF_POINT_TYPE>& points, std::span<const Point> ring) {
+  const RF_POINT_TYPE* found = nullptr;
+  for (const RF_POINT_TYPE& point : points) {
+    if (!inside_polygon(point.place, Polygon{ring})) continue;
+    if (found) printLine("\nWARNING - More than one rainfall point inside region.");
+    found = &point;
+  }
+  if (!found) failRun("ERROR - No rainfall points inside region.");
+  if (found->name.empty()) failRun("ERROR - No Rainfall name for polygon / point.");
+  return *found;
+}
+
+Gauge gaugeOfPolygon(const FeatureReader& layer, const RF_SETTINGS_TYPE& rain) {
+  RF_POINT_TYPE polygon = readRainAttributes(layer);
+  if (polygon.name.empty())
+    polygon = pointInside(rain.points, layer.points());
+  else
+    replaceMissingFactors(polygon);
+  polygon.f1 *= polygon.f2;
+  polygon.f2 = 1;
+  return gaugeOf(polygon, rain.hyetographs);
+}
+
+void readPolygons(PolygonCells& cells, ControlLine& line) {
+  FeatureReader layer(line.value(), rainPolygonMessages);
+  while (layer.next("R")) {
+    const auto gauge = static_cast<std::int32_t>(cells.result.gauges.size());
+    cells.result.gauges.push_back(gaugeOfPolygon(layer, cells.rain));
+    for (const CellRun& run : cells.finder.grid_inside_polygon({layer.points()}))
+      for (std::int64_t column = run.firstColumn; column <= run.lastColumn; ++column) {
+        auto& share =
+            cells.result.shares[static_cast<std::size_t>(run.row * cells.grid.columns + column)];
+        if (share.weight > 0) printLine("\nWARNING - Overlapping rainfall areas.");
+        share = {gauge, 1};
+      }
+  }
+  layer.close();
+}
+
+constexpr Command<PolygonCells> commands[] = {
+    {"Spatial Database", command::spatialDatabase},
+    {"Read GIS RF Polygon", readPolygons},
+};
+
+RainfallShares rf_read_polygons(const RF_SETTINGS_TYPE& rain, const GridHeader& grid) {
+  PolygonCells cells{rain, grid, CellFinder(latticeOf(grid, Lattice::centre)), {}};
+  cells.result.shares.assign(static_cast<std::size_t>(grid.cellCount()), {});
+  printLine("Searching rainfall control file for polygons: ", rain.lines[0].file());
+  for (ControlLine line : rain.lines) line.apply(commands, cells);
+  return std::move(cells.result);
+}
+
+// The number of each cell's hyetograph, from 1, and the factor of its polygon.
+void writeCells(const Settings& run, const RF_SETTINGS_TYPE& rain, const GridHeader& grid,
+                const RainfallShares& cells) {
+  Grid index(grid, noValue), factor(grid, noValue);
+  for (std::size_t i = 0; i < cells.shares.size(); ++i) {
+    if (cells.shares[i].weight == 0) continue;
+    const Gauge& gauge = cells.gauges[static_cast<std::size_t>(cells.shares[i].gauge)];
+    index.values[i] = static_cast<float>(gauge.hyetograph + 1);
+    factor.values[i] = gauge.f1;
+  }
+  const GridFormat& format = *gridFormat(rain.grid_format);
+  writeGrid(run, placeOf("rf_index", format), index, index.values);
+  writeGrid(run, placeOf("rf_fac", format), factor, factor.values);
+}
+
+}  // namespace
+
+RainfallShares sharesByPolygon(const Settings& run, const RF_SETTINGS_TYPE& rain,
+                               const GridHeader& grid) {
+  printLine("\nUsing rainfall polygons.");
+  announceMemory("polygons", grid.cellCount() / 125);
+  RainfallShares shares = rf_read_polygons(rain, grid);
+  writeCells(run, rain, grid, shares);
+  printLine("\n Finished reading rainfall polygons.");
+  return shares;
+}
+
+}  // namespace vortan::cellmorph

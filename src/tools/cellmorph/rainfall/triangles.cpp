@@ -1,0 +1,149 @@
+// Rain by triangles: it changes evenly between the three rainfall points at the corners.
+#include <algorithm>
+#include <array>
+#include <limits>
+
+#include "common/files/run.h"
+#include "common/geometry/measures.h"
+#include "common/gis/spatial_database.h"
+#include "common/text/numbers.h"
+#include "common/text/text.h"
+#include "host/console.h"
+#include "tools/cellmorph/outputs.h"
+#include "tools/cellmorph/rainfall/rainfall.h"
+#include "tools/cellmorph/sampling.h"
+
+namespace vortan::cellmorph {
+namespace {
+
+using Corners = std::array<std::int32_t, 3>;  // numbers of rainfall points, from 0
+
+struct TriangleLayers {
+  const std::vector<RF_POINT_TYPE>& points;
+  std::vector<Corners> triangles;
+};
+
+std::int32_t pointAtCorner(const std::vector<RF_POINT_TYPE>& points, Point corner) {
+  constexpr float snapped = 0.001F;
+  float shortest = std::numeric_limits<float>::infinity();
+  std::size_t nearest = 0;
+  for (std::size_t i = 0; i < points.size(); ++i) {
+    const float distance = point_distance(corner, points[i].place);
+    if (!(distance < shortest)) continue;
+    shortest = distance;
+    nearest = i;
+  }
+  if (!(shortest < snapped)) failRun("ERROR - No point found snapped to triangle vertex");
+  return static_cast<std::int32_t>(nearest);
+}
+
+void readTriangles(TriangleLayers& layers, ControlLine& line) {
+  constexpr std::size_t cornersOfRing = 4;  // the first one again at the end
+  FeatureReader layer(line.value(), rainPolygonMessages);
+  while (layer.next("R")) {
+    if (layer.points().size() != cornersOfRing)
+      failRun("ERROR - Polygon object is not a triangle.");
+    Corners& corners = layers.triangles.emplace_back();
+    for (std::size_t k = 0; k < corners.size(); ++k)
+      corners[k] = pointAtCorner(layers.points, layer.points()[k]);
+  }
+  layer.close();
+}
+
+constexpr Command<TriangleLayers> commands[] = {
+    {"Spatial Database", command::spatialDatabase},
+    {"Read GIS RF Triangle", readTriangles},
+};
+
+std::vector<Corners> rf_read_triangles(const RF_SETTINGS_TYPE& rain) {
+  printLine("Allocating array for storing distances.");
+  printLine("   Done.");
+  printLine("Searching rainfall control file for triangles: ", rain.lines[0].file());
+  TriangleLayers layers{rain.points, {}};
+  for (ControlLine line : rain.lines) line.apply(commands, layers);
+  printLine("\n Finished reading rainfall polygons.");
+  return std::move(layers.triangles);
+}
+
+// Twice the area, positive when the corners run counter-clockwise.
+double doubleArea(Point a, Point b, Point c) {
+  return (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x);
+}
+
+// A little larger, so that a centre on a side that two triangles share lies in both.
+std::array<Point, 4> enlarged(const std::array<Point, 3>& corners) {
+  constexpr double by = 1.5e-6;
+  const auto [a, b, c] = corners;
+  const Point middle{(a.x + b.x + c.x) / 3, (a.y + b.y + c.y) / 3};
+  const auto moved = [=](Point p) {
+    return Point{p.x + (p.x - middle.x) * by, p.y + (p.y - middle.y) * by};
+  };
+  return {moved(a), moved(b), moved(c), moved(a)};
+}
+
+// Fills the shares and returns the number of each cell's triangle, from 1. Of several triangles the
+// last one counts.
+GridCells rf_tin_factors(const RF_SETTINGS_TYPE& rain, const GridHeader& grid,
+                         const std::vector<Corners>& triangles, RainfallShares& result) {
+  constexpr std::size_t progressStep = 10000;
+  printLine("\nCalculating grid interpolation factors...");
+  print("Element: ");
+  GridCells numbers(static_cast<std::size_t>(grid.cellCount()), noValue);
+  // Relative to the grid: large coordinates would cost digits.
+  Lattice lattice = latticeOf(grid, Lattice::centre);
+  lattice.origin = {};
+  CellFinder finder(lattice);
+  for (std::size_t t = 0; t < triangles.size(); ++t) {
+    if ((t + 1) % progressStep == 0) {
+      std::string number;
+      appendFixed(number, static_cast<std::int64_t>(t + 1), 9);
+      print(number);
+    }
+    std::array<Point, 3> corners;
+    for (std::size_t k = 0; k < 3; ++k) {
+      const Point place = rain.points[static_cast<std::size_t>(triangles[t][k])].place;
+      corners[k] = {place.x - grid.xll, place.y - grid.yll};
+    }
+    const auto [a, b, c] = corners;
+    const double whole = doubleArea(a, b, c);
+    if (whole == 0) continue;
+    for (const CellRun& run : finder.grid_inside_polygon({enlarged(corners)}))
+      for (std::int64_t column = run.firstColumn; column <= run.lastColumn; ++column) {
+        const auto cell = static_cast<std::size_t>(run.row * grid.columns + column);
+        const Point p = lattice.point(run.row, column);
+        numbers[cell] = static_cast<float>(t + 1);
+        const double parts[] = {doubleArea(p, b, c), doubleArea(a, p, c), doubleArea(a, b, p)};
+        for (std::size_t k = 0; k < 3; ++k)
+          result.shares[3 * cell + k] = {triangles[t][k], static_cast<float>(parts[k] / whole)};
+      }
+  }
+  printLine();
+  printLine("Finished calculating grid interpolation factors.");
+  return numbers;
+}
+
+void writeTriangleNumbers(const Settings& run, const GridHeader& grid, GridCells& numbers) {
+  const std::string name = "rf_giit";
+  writeGrid(run, placeOf(name, *gridFormat(GRID_FORMAT_ASC)), grid, numbers);
+  if (run.output.format->code != GRID_FORMAT_ASC)
+    writeGrid(run, placeOf(name, *run.output.format), grid, numbers);
+}
+
+}  // namespace
+
+RainfallShares sharesByTriangle(const Settings& run, const RF_SETTINGS_TYPE& rain,
+                                const GridHeader& grid) {
+  printLine("\nUsing rainfall TIN interpolation.");
+  announceMemory("tin interpolation factors", grid.cellCount() / 50);
+  announceMemory("storing tin", 36);
+  RainfallShares result{.perCell = 3};
+  result.shares.assign(static_cast<std::size_t>(3 * grid.cellCount()), {});
+  result.gauges = rf_match_hyetographs(rain);
+  const std::vector<Corners> triangles = rf_read_triangles(rain);
+  GridCells numbers = rf_tin_factors(rain, grid, triangles, result);
+  printLine("   Done.");
+  writeTriangleNumbers(run, grid, numbers);
+  return result;
+}
+
+}  // namespace vortan::cellmorph
