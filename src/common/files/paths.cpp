@@ -54,6 +54,10 @@ std::string pathStripExtension(std::string_view path) {
   return std::string(dot == none || dot == 0 ? path : path.substr(0, dot));
 }
 
+std::string withExtension(std::string_view path, std::string_view extension) {
+  return pathExtension(path) == extension ? std::string(path) : joined(path, extension);
+}
+
 std::string pathBaseName(std::string_view path) {
   const std::size_t start = nameStart(path);
   const std::string_view name = strTrimRight(path.substr(start));

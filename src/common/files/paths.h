@@ -18,6 +18,7 @@ std::string pathFileName(std::string_view path);
 std::string pathExtension(std::string_view path);
 std::string pathExtensionKeepCase(std::string_view path);
 std::string pathStripExtension(std::string_view path);
+std::string withExtension(std::string_view path, std::string_view extension);  // adds a missing one
 std::string pathBaseName(std::string_view path);
 std::string pathBaseNameBeforeLastUnderscore(std::string_view path);
 std::string pathAfterLastUnderscore(std::string_view path);

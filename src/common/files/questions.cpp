@@ -91,6 +91,22 @@ Reply askToFreeFile(const std::string& name, const std::string& reason) {
        .caption = caption()});
 }
 
+std::string findOrAskForInput(std::string name, const InputRequest& request) {
+  while (true) {
+    const bool isNamed = !strIsBlank(name);
+    const std::string found = isNamed ? findInputFile(name) : "";
+    if (!found.empty()) return found;
+    if (isNamed) printLine(" ", strReplaceNoCase(request.warning, "*", name));
+    ask({.kind = Question::Kind::text,
+         .console = joined(" ", request.question, " -> "),
+         .nobody = isNamed ? joined("ERROR - File ", name, " does not exist.")
+                           : "ERROR - No input file was named."},
+        &name);
+    name = strTrim(name);
+    if (!name.empty() && !request.extension.empty()) name = withExtension(name, request.extension);
+  }
+}
+
 void noteInLog(std::string_view line) {
   const ENTEX_UNIT_REGISTRY& registry = entexRegistry();
   if (registry.logUnit >= 1 && (registry.echoAll || registry.echoToLog)) {

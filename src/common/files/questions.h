@@ -39,6 +39,15 @@ std::string caption();
 // An output can't be opened or replaced: the user may close it elsewhere and have it tried again.
 Reply askToFreeFile(const std::string& name, const std::string& reason);
 
+// The file that the run works on: the one of that name or, while there is none, what the user
+// types.
+struct InputRequest {
+  std::string_view question;     // "Please enter the .inp file"
+  std::string_view extension{};  // typed names get it where it is missing
+  std::string_view warning = "WARNING - Can''t find file *, try again";  // "*" is the name
+};
+std::string findOrAskForInput(std::string name, const InputRequest& request);
+
 // A line on the console and, when there is one, in the log.
 void announce(std::string_view line);
 // The same, and on standard error: the last words of a run that nobody watches.

@@ -34,10 +34,6 @@ std::string_view outputExtension(const CAST_OPTIONS& options) {
   return options.mifOutput ? ".mif" : options.shpOutput ? ".shp" : ".asc";
 }
 
-std::string withExtension(std::string_view name, std::string_view extension) {
-  return pathExtension(name) == extension ? std::string(name) : joined(name, extension);
-}
-
 OutputBase outputBase(const CAST_OPTIONS& options, std::size_t outputs) {
   const std::string& name = options.outputName;
   if (name.empty()) return {pathStripExtension(options.input)};

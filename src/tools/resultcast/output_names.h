@@ -10,7 +10,6 @@
 namespace vortan::resultcast {
 
 std::string_view outputExtension(const CAST_OPTIONS& options);  // "" for tables and profiles
-std::string withExtension(std::string_view name, std::string_view extension);
 
 // What the names of a run begin with: the input's, or that of -out, which stands alone when there
 // is one output only.

@@ -21,26 +21,11 @@ namespace {
 
 constexpr double leastGridSize = 0.001;
 
-// Asks until there is a file of that name.
-void findFile(std::string& name, std::string_view question, std::string_view extension) {
-  while (true) {
-    const std::string found = strIsBlank(name) ? "" : findInputFile(name);
-    if (!found.empty()) {
-      name = found;
-      return;
-    }
-    if (!strIsBlank(name)) printLine(" WARNING - File ", name, " does not exist, try again");
-    ask({.kind = Question::Kind::text,
-         .console = joined(" ", question, " -> "),
-         .nobody = joined("ERROR - File ", name, " does not exist.")},
-        &name);
-    name = strTrim(name);
-    if (!extension.empty()) name = withExtension(name, extension);
-  }
-}
-
 void findInputs(CAST_OPTIONS& options) {
-  findFile(options.input, "Please enter the SMS .dat, .2dm or .xmdf file", "");
+  constexpr std::string_view warning = "WARNING - File * does not exist, try again";
+  options.input = findOrAskForInput(
+      options.input,
+      {.question = "Please enter the SMS .dat, .2dm or .xmdf file", .warning = warning});
   const std::string kind = pathExtension(options.input);
   if (kind == ".2dm") {
     options.meshFile = options.input;
@@ -49,7 +34,8 @@ void findInputs(CAST_OPTIONS& options) {
       options.meshFile = (kind == ".xmdf" ? pathStripExtension(options.input)
                                           : pathBeforeLastUnderscore(options.input)) +
                          ".2dm";
-    findFile(options.meshFile, "Please enter the SMS .2dm file", ".2dm");
+    options.meshFile =
+        findOrAskForInput(options.meshFile, {"Please enter the SMS .2dm file", ".2dm", warning});
   }
   printLine("\nSMS .2dm Mesh File is ", options.meshFile);
   if (kind != ".2dm") printLine("\nSMS data file is ", options.input);
