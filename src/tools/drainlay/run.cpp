@@ -1,18 +1,136 @@
 // drainlay's main routine.
 #include "common/files/run.h"
 
+#include <vector>
+
+#include "common/files/command_line.h"
+#include "common/files/paths.h"
+#include "common/files/questions.h"
+#include "common/files/registry.h"
+#include "common/gis/projection_template.h"
+#include "common/messages/messages.h"
+#include "common/text/numbers.h"
+#include "common/text/text.h"
 #include "host/console.h"
+#include "tools/drainlay/outputs.h"
 #include "tools/drainlay/usage.h"
 
 namespace vortan::drainlay {
+namespace {
+
+struct Settings {
+  bool mifOutput = false, shpOutput = false;
+  std::string input;
+};
+
+using namespace option;
+constexpr Option<Settings> options[] = {
+    {"shp", set<&Settings::shpOutput>},
+    {"mif", set<&Settings::mifOutput>},
+};
+
+Settings readOptions(const Arguments& arguments) {
+  Settings settings;
+  std::string others;
+  for (CommandLine line(arguments); line.next();) {
+    if (line.isOption()) {
+      if (line.apply(options, settings) != OptionResult::applied)
+        failRun(joined("ERROR - Unknown option: ", line.argument()));
+      continue;
+    }
+    if (!settings.input.empty()) others += joined(others.empty() ? "" : ", ", settings.input);
+    settings.input = strTrim(line.argument());
+  }
+  if (settings.mifOutput && settings.shpOutput)
+    failRun("ERROR - Both mif and shp outputs specified, please use only one.");
+  if (!others.empty())
+    msgWrite(
+        1, joined("WARNING - One file is converted at a time: ", settings.input, ", not ", others));
+  return settings;
+}
+
+// Every conduit, weir and orifice has a cross-section.
+void checkCounts(const SwmmModel& model) {
+  const auto text = [](std::size_t count) { return strFromInt(static_cast<std::int64_t>(count)); };
+  const std::size_t conduits = model.conduits.size(), weirs = model.weirs.size();
+  printLine("\nChecking number of sections matches number of CONDUITS...");
+  if (conduits + weirs + model.orifices.size() == model.xsections.size()) {
+    printLine("   Done.");
+    return;
+  }
+  printLine("\nWARNING number of xsection and CONDUITS + ORIFICES + WEIRS do not match.");
+  printLine("  Number of conduits: ", text(conduits));
+  printLine("  Number of weir: ", text(weirs));
+  printLine("  Number of xsections: ", text(model.xsections.size()));
+  ENTEX_PAUSE();
+}
+
+void nameUnconverted(const SwmmModel& model) {
+  if (model.pumpsAndOutlets.empty()) return;
+  std::string names;
+  for (const std::string_view name : model.pumpsAndOutlets)
+    names += joined(names.empty() ? "" : ", ", name);
+  msgWrite(1, joined("CHECK - Pumps and outlets are not converted: ", names));
+}
+
+void showChecks(const Conversion& conversion) {
+  const struct {
+    bool isDue;
+    std::string_view text;
+  } checks[] = {
+      {conversion.hasSections,
+       "CHECK - Please check if the 1d_xs, 1d_hw lines are crossing the correct 1d_nwk channels "
+       "and only intersect a single channel."},
+      {conversion.hasUnsupportedWeirs,
+       "CHECK - Please check for unsupported weir types in 1d_nwk denoted with [?] in the TYPE "
+       "attribute"},
+      {conversion.hasOrifices,
+       "CHECK - Please check unsupported ORIFICE types in 1d_nwk denoted with [?] in the TYPE "
+       "attribute"},
+  };
+  for (const auto& check : checks)
+    if (check.isDue) vortan::warnAndPause(check.text);
+}
+
+}  // namespace
+
+void Conversion::warnAndPause(std::string_view warning, std::string_view subject) {
+  std::set<std::string_view>& subjects = warnings[warning];
+  if (!subjects.insert(subject).second) return;
+  const std::string text = joined(warning, subject);
+  subjects.size() == 1 ? vortan::warnAndPause(text) : msgWrite(1, text);
+}
 
 void run(const Arguments& arguments) {
+  entexRegistry().programName = "drainlay";
   printBuildAndArguments(arguments);
   if (arguments.empty()) {
     print(usageText);
     finishRun(false);
   }
-  failRun("ERROR - The conversions of drainlay are not available in this version.");
+  Settings settings = readOptions(arguments);
+  if (settings.mifOutput || settings.shpOutput)
+    takeProjectionBeside(settings.input, settings.mifOutput ? GisFormat::mif : GisFormat::shapefile,
+                         MissingTemplate::endsTheRun);
+  settings.input = findOrAskForInput(
+      settings.input, {.question = "Please enter the .inp file", .extension = ".inp"});
+
+  const SwmmFile file(settings.input);
+  SwmmModel model(file);
+  if (file.has("CONDUITS")) checkCounts(model);
+  Conversion conversion = {.model = model,
+                           .folder = pathFolder(settings.input),
+                           .inputName = pathFileName(settings.input),
+                           .extension = settings.mifOutput ? ".mif" : ".shp"};
+  convertSpecialXsections(model);
+  if (file.has("CONDUITS") || file.has("WEIRS") || file.has("ORIFICES")) writeLinks(conversion);
+  if (file.has("JUNCTIONS")) writeJunctions(conversion);
+  if (model.transects.size() > 0) writeTransects(conversion);
+  writeHeightWidthTables(conversion);
+  writeOrificeMatrices(conversion);
+  nameUnconverted(model);
+  showChecks(conversion);
+  finishRun(false, "\nFinished.");
 }
 
 }  // namespace vortan::drainlay

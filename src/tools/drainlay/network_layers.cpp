@@ -1,0 +1,140 @@
+// The network's links as lines and its junctions as points (1d_nwk).
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "common/files/run.h"
+#include "common/gis/features.h"
+#include "common/gis/layer_names.h"
+#include "common/messages/messages.h"
+#include "common/text/numbers.h"
+#include "common/text/text.h"
+#include "host/console.h"
+#include "tools/drainlay/outputs.h"
+
+namespace vortan::drainlay {
+namespace {
+
+Point placeOf(const SwmmModel& model, std::string_view node) {
+  if (const Point* const place = model.coordinates.find(node)) return *place;
+  failRun(joined("ERROR - Unable to find coordinates for node ", node));
+}
+
+// An orifice without a place is left out.
+bool isPlaced(const SwmmModel& model, const SWMM_ORIFICE_TYPE& orifice) {
+  const auto isMissing = [&](std::string_view side, std::string_view node) {
+    if (model.coordinates.find(node)) return false;
+    msgWrite(1, joined("WARNING: Unable to find coordinates for ", side, " node ", node,
+                       " orifice ", orifice.name));
+    return true;
+  };
+  return !isMissing("us", orifice.node1) && !isMissing("ds", orifice.node2);
+}
+
+// ---- The way of a link on the map
+
+void reportOverlap(const SwmmLink& link, std::string_view kind, Point kept, Point skipped) {
+  const auto place = [](std::string_view label, Point point) {
+    std::string line(label);
+    appendFixed(line, point.x, 16, 3);
+    line += ',';
+    appendFixed(line, point.y, 16, 3);
+    return line;
+  };
+  printLine("\nWARNNING - vertices overlapping, skip vertex2 for ", kind, ": ", link.name);
+  printLine("Please check [VERTICES] and [COORDINATES] block for the following vertices: ");
+  printLine(place("vertex1: ", kept), "\n", place("vertex2: ", skipped));
+}
+
+// From node to node through its vertices. Of points in one place the last is kept.
+void followLink(const SwmmModel& model, const SwmmLink& link, std::string_view kind,
+                std::vector<Point>& line) {
+  constexpr double samePlace = 1e-6;
+  line.assign(1, placeOf(model, link.node1));
+  if (const SWMM_LINK_VERTICES_TYPE* const vertices = model.vertices.find(link.name))
+    line.insert(line.end(), vertices->points.begin(), vertices->points.end());
+  line.push_back(placeOf(model, link.node2));
+  for (std::size_t k = line.size() - 1; k > 0 && line.size() > 2; --k) {
+    const Point kept = line[k], before = line[k - 1];
+    if (std::hypot(kept.x - before.x, kept.y - before.y) >= samePlace) continue;
+    reportOverlap(link, kind, kept, before);
+    line.erase(line.begin() + static_cast<std::ptrdiff_t>(k) - 1);
+  }
+}
+
+// ---- Names that a run gives
+
+// The IDs of all links and junctions differ.
+void nameChannels(SwmmModel& model) {
+  std::vector<std::string> names;
+  const auto forEachOne = [&](const auto& use) {
+    for (auto& conduit : model.conduits) use(conduit);
+    for (auto& weir : model.weirs) use(weir);
+    for (auto& orifice : model.orifices) use(orifice);
+    for (auto& junction : model.junctions) use(junction);
+  };
+  forEachOne([&](const auto& item) { names.emplace_back(item.name); });
+  std::vector<std::string> ids = networkIds(names);
+  auto id = ids.begin();
+  forEachOne([&](auto& item) { item.id = std::move(*id++); });
+}
+
+// The result is the longest text that names them.
+std::size_t nameMatrices(const Conversion& conversion) {
+  std::size_t longest = 0;
+  for (SWMM_ORIFICE_TYPE& orifice : conversion.model.orifices) {
+    if (!orifice.isBottom()) continue;
+    const std::string stem = joined("matrix_flow/", asFileName(orifice.name));
+    orifice.flows = claimSectionTable(conversion.folder, stem + "_Q");
+    orifice.areas = claimSectionTable(conversion.folder, stem + "_A");
+    longest = std::max(longest, orifice.inletType().size());
+  }
+  return longest;
+}
+
+}  // namespace
+
+void writeLinks(Conversion& conversion) {
+  SwmmModel& model = conversion.model;
+  nameChannels(model);
+  const int inletTypeWidth = std::max(50, static_cast<int>(nameMatrices(conversion)));
+  const NetworkLayout layout = {.inletTypeWidth = inletTypeWidth, .hasComment = true};
+  FeatureWriter layer(conversion.layerName("1d_nwk_"), "L", networkFields(layout));
+  std::vector<Point> line;
+  const auto write = [&](const SwmmLink& link, std::string_view kind,
+                         const NetworkAttributes& channel) {
+    followLink(model, link, kind, line);
+    layer.write(GisKind::polyline, line, networkRecord(channel, layout));
+  };
+
+  if (model.conduits.size() > 0) printLine("\nOutputting conduit data to 1d_nwk file.");
+  for (const SWMM_CONDUIT_TYPE& conduit : model.conduits)
+    write(conduit, "conduit", convertConduits(conversion, conduit));
+  if (model.weirs.size() > 0)
+    printLine(
+        "\nOutputting weir data to 1d_nwk file - some SWMM weir types do not have a direct "
+        "coversion to VORTAN yet.");
+  for (const SWMM_WEIR_TYPE& weir : model.weirs)
+    write(weir, "weir", convertWeirs(conversion, weir));
+  if (model.orifices.size() > 0)
+    printLine(
+        "\nOutputting orifice data to 1d_nwk file - some SWMM orifice types do not have a direct "
+        "conversion to VORTAN yet.");
+  for (const SWMM_ORIFICE_TYPE& orifice : model.orifices)
+    if (isPlaced(model, orifice)) write(orifice, "orifice", convertOrifices(conversion, orifice));
+  conversion.hasOrifices = model.orifices.size() > 0;
+  layer.close();
+}
+
+void writeJunctions(const Conversion& conversion) {
+  const SwmmModel& model = conversion.model;
+  printLine("\nOutputting junction data to 1d_nwk file.\n");
+  const NetworkLayout layout = {.hasComment = true};
+  FeatureWriter layer(conversion.layerName("1d_nwk_", "_junctions"), "P", networkFields(layout));
+  for (const SWMM_JUNCTION_TYPE& junction : model.junctions)
+    layer.writePoint(placeOf(model, junction.name),
+                     networkRecord(convertJunction(junction), layout));
+  layer.close();
+}
+
+}  // namespace vortan::drainlay

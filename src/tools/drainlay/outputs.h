@@ -1,0 +1,58 @@
+// What a run of drainlay writes into the folder of its input, and what the writers share.
+#pragma once
+
+#include <array>
+#include <map>
+#include <optional>
+#include <set>
+#include <string>
+#include <string_view>
+
+#include "common/model/network.h"
+#include "tools/drainlay/model.h"
+
+namespace vortan::drainlay {
+
+struct Conversion {
+  SwmmModel& model;
+  std::string folder;          // of the input, with its separator
+  std::string inputName;       // without the folder
+  std::string_view extension;  // of the layers
+
+  // What the user is asked to look at when the run ends.
+  bool hasSections = false, hasUnsupportedWeirs = false, hasOrifices = false;
+
+  // Of messages by their subjects: each is shown once, and the first waits for Enter.
+  std::map<std::string_view, std::set<std::string_view>> warnings{};
+  void warnAndPause(std::string_view warning, std::string_view subject);
+
+  std::string layerName(std::string_view prefix, std::string_view ending = {}) const {
+    return joined(folder, prefix, inputName, ending, extension);
+  }
+};
+
+// The links and junctions (1d_nwk), with the attributes that each kind gets.
+void writeLinks(Conversion& conversion);
+void writeJunctions(const Conversion& conversion);
+NetworkAttributes convertConduits(Conversion& conversion, const SWMM_CONDUIT_TYPE& conduit);
+NetworkAttributes convertWeirs(Conversion& conversion, const SWMM_WEIR_TYPE& weir);
+NetworkAttributes convertOrifices(Conversion& conversion, const SWMM_ORIFICE_TYPE& orifice);
+NetworkAttributes convertJunction(const SWMM_JUNCTION_TYPE& junction);
+
+// Tables of transects and open channels, and their lines (1d_xs).
+void convertSpecialXsections(SwmmModel& model);
+void writeTransects(Conversion& conversion);
+
+// The same of closed conduits whose widths depend on the height (1d_hw).
+void writeHeightWidthTables(Conversion& conversion);
+
+// The flow and the area of each bottom orifice for pairs of water levels.
+void writeOrificeMatrices(const Conversion& conversion);
+
+// A line across a link: at the middle between its nodes and as long as they are apart. Nothing,
+// with a WARNING, where there are no two nodes to put it between. `owner` names the link in
+// messages.
+std::optional<std::array<Point, 2>> crossLine(const SwmmModel& model, const SwmmLink& link,
+                                              std::string_view owner);
+
+}  // namespace vortan::drainlay
