@@ -82,13 +82,13 @@ std::vector<Level> levelsWith(std::initializer_list<double> changes) {
 // A row for each level with value(row's level, column's level) in each column.
 template <typename Value>
 void writeMatrix(const SectionTable& table, std::string heading, std::string_view corner,
-                 const std::vector<Level>& levels, const Value& value) {
+                 const std::vector<Level>& levels, int decimals, const Value& value) {
   heading.append("\n").append(corner);
   for (const Level& column : levels) heading.append(",").append(column.text);
   writeSectionTable(table.file, heading, levels.size(), [&](std::string& text, std::size_t row) {
     text += levels[row].text;
     for (const Level& column : levels)
-      appendFixed(text += ',', value(levels[row].value, column.value), 10, 2);
+      appendFixed(text += ',', value(levels[row].value, column.value), 10, decimals);
   });
 }
 
@@ -97,13 +97,14 @@ void writeMatrices(const SwmmModel& model, const SWMM_ORIFICE_TYPE& orifice) {
   if (!downstream)
     failRun(joined("ERROR - Unable to find Downstream Junction data for Orifice: ", orifice.name));
   const Opening opening = openingOf(*model.xsections.find(orifice.name));
+  const int decimals = opening.area < 1 ? 4 : 2;  // two show too little of a small one's flows
   const OrificeFlow flow(orifice, opening, model.isMetric);
   const double crestDrop = *model.crestOf(orifice, orifice.offset) - *downstream;
   const std::vector<Level> levels = levelsWith({flow.transition(), crestDrop});
   const std::string title = joined("! ", orifice.name, " BOTTOM Orifice channel ");
-  writeMatrix(orifice.flows, title + "Flow Matrix", "1", levels,
+  writeMatrix(orifice.flows, title + "Flow Matrix", "1", levels, decimals,
               [&](double row, double column) { return flow.between(row, column); });
-  writeMatrix(orifice.areas, title + "Area Matrix", "", levels,
+  writeMatrix(orifice.areas, title + "Area Matrix", "", levels, decimals,
               [&](double, double) { return opening.area; });
 }
 
