@@ -130,6 +130,8 @@ std::unique_ptr<GridReader> openAscInput(const std::string& file);
 std::unique_ptr<GridWriter> openAscOutput(const std::string& file);
 std::unique_ptr<GridReader> openFltInput(const std::string& file);
 std::unique_ptr<GridWriter> openFltOutput(const std::string& file);
+std::unique_ptr<GridReader> openGpkgInput(const std::string& file);
+std::unique_ptr<GridWriter> openGpkgOutput(const std::string& file);
 std::unique_ptr<GridReader> openNcInput(const std::string& file);
 std::unique_ptr<GridWriter> openNcOutput(const std::string& file);
 std::unique_ptr<GridReader> openTifInput(const std::string& file);

@@ -70,6 +70,14 @@ const GPKG_SRS defaultSystems[] = {
      R"(AUTHORITY["EPSG","8901"]],UNIT["degree",0.0174532925199433,AUTHORITY["EPSG","9122"]],)"
      R"(AXIS["Latitude",NORTH],AXIS["Longitude",EAST],AUTHORITY["EPSG","4326"]])",
      "longitude/latitude coordinates in decimal degrees on the WGS 84 spheroid"},
+    // Grids ask for it, whatever their own system is.
+    {"WGS 84 3D", 4979, "EPSG", 4979,
+     R"(GEOGCS["WGS 84",DATUM["WGS_1984",SPHEROID["WGS 84",6378137,298.257223563,)"
+     R"(AUTHORITY["EPSG","7030"]],AUTHORITY["EPSG","6326"]],PRIMEM["Greenwich",0,)"
+     R"(AUTHORITY["EPSG","8901"]],UNIT["degree",0.0174532925199433,AUTHORITY["EPSG","9122"]],)"
+     R"(AXIS["Latitude",NORTH],AXIS["Longitude",EAST],AXIS["Ellipsoidal height",UP],)"
+     R"(AUTHORITY["EPSG","4979"]])",
+     "longitude/latitude/height coordinates on the WGS 84 spheroid"},
     {"Undefined cartesian SRS", -1, "NONE", -1, "undefined",
      "undefined cartesian coordinate reference system"},
     {"Undefined geographic SRS", 0, "NONE", 0, "undefined",

@@ -23,11 +23,13 @@
 #include "common/gpkg/layer.h"
 #include "common/gpkg/spatial_index.h"
 #include "common/sqlite/database.h"
+#include "support/geopackage.h"
 #include "support/program.h"
 
 namespace vortan {
 namespace {
 
+using test::complaints;
 using test::TemporaryFolder;
 using Dataset = std::unique_ptr<GDALDataset>;
 
@@ -105,24 +107,6 @@ std::string featuresOf(const std::string& file, const char* table) {
     const OGRGeometry* geometry = feature->GetGeometryRef();
     text += (geometry ? geometry->exportToWkt() : std::string("none")) + "\n";
   }
-  return text;
-}
-
-// What the public checks of the format say: nothing when all is well.
-std::string complaints(const std::string& file) {
-  std::string text;
-  const std::string command =
-      "/usr/bin/python3 -m osgeo_utils.samples.validate_gpkg -k --extra '" + file + "' 2>&1";
-  FILE* output = popen(command.c_str(), "r");
-  for (int c; (c = std::fgetc(output)) != EOF;) text += static_cast<char>(c);
-  if (pclose(output) != 0) text += "failed\n";
-  const SQLITE_DATABASE database(file, SQLITE_DATABASE::Access::read);
-  SQLITE_STATEMENT indexes(database,
-                           "SELECT name, rtreecheck(name) FROM sqlite_master "
-                           "WHERE type = 'table' AND sql LIKE '%USING rtree%'");
-  while (indexes.step())
-    if (indexes.text(1) != "ok")
-      text += std::string(indexes.text(0)) + ": " + std::string(indexes.text(1)) + "\n";
   return text;
 }
 
