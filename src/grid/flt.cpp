@@ -36,6 +36,7 @@ class FltReader : public GridReader {
   }
 
   void readRows(std::span<float> cells) override {
+    data_.resume();
     const std::int64_t columns = header_.columns;
     const std::int64_t rows = std::ssize(cells) / columns;
     forRanges(std::ssize(cells), [&](std::int64_t from, std::int64_t to) {
@@ -45,6 +46,7 @@ class FltReader : public GridReader {
     });
     nextRow_ += rows;
   }
+  void pause() override { data_.pause(); }
 
  private:
   void readRow(std::int64_t number, std::span<float> row) {

@@ -83,6 +83,8 @@ class GridReader : public GridDriver {
   // Fills the cells with the next rows from the north, as many as there is room for: the first call
   // after readHeader gives the northern ones. Their number is a whole one and never too large.
   virtual void readRows(std::span<float> cells) = 0;
+  // Closes the file until the next rows are read: more grids are read at once than can be open.
+  virtual void pause() {}
 };
 
 class GridWriter : public GridDriver {

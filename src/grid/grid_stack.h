@@ -34,6 +34,7 @@ class GridStack {
     GridCells cells;
   };
 
+  bool areTooMany_;  // to be open at once
   std::vector<Input> inputs_;
   std::int64_t rowsLeft_ = 0;
   std::int64_t bandRows_ = 0;

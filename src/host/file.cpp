@@ -137,11 +137,11 @@ std::int64_t File::size() const {
 
 bool File::lockAlone() { return flock(descriptor_, LOCK_EX | LOCK_NB) == 0; }
 
-void allowManyFiles() {
+std::size_t mostOpenFiles() {
   rlimit files{};
-  if (getrlimit(RLIMIT_NOFILE, &files) != 0) return;
-  files.rlim_cur = files.rlim_max;
-  setrlimit(RLIMIT_NOFILE, &files);
+  getrlimit(RLIMIT_NOFILE, &files);
+  const rlimit more{files.rlim_max, files.rlim_max};
+  return setrlimit(RLIMIT_NOFILE, &more) == 0 ? more.rlim_cur : files.rlim_cur;
 }
 
 bool mayWrite(const std::string& name) { return access(name.c_str(), W_OK) == 0; }

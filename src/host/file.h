@@ -40,7 +40,8 @@ class File {
 };
 
 bool mayWrite(const std::string& name);  // an existing file
-void allowManyFiles();  // to be open at once: as many as the system lets this user have
+// How many files can be open at once. Raises it as far as the system lets this user do it.
+std::size_t mostOpenFiles();
 // Writes one file's bytes into the other, which keeps its owner and permissions.
 bool copyInto(const std::string& from, const std::string& to);
 

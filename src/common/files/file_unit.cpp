@@ -228,6 +228,21 @@ bool FileUnit::readAt(std::int64_t position, void* bytes, std::size_t count) con
   return state_->file.readAt(position, bytes, count);
 }
 
+void FileUnit::pause() {
+  State& s = *state_;
+  s.offset = position();
+  s.next = s.end = s.lineStart = 0;
+  s.file.close();
+  s.buffer.reset();
+  s.capacity = 0;
+}
+
+void FileUnit::resume() {
+  State& s = *state_;
+  if (s.file.isOpen()) return;
+  if (!s.file.open(s.name, File::Mode::read) || !s.file.moveTo(s.offset)) s.fail();
+}
+
 std::int64_t FileUnit::size() {
   return state_->writing ? std::max(state_->file.size(), position()) : state_->file.size();
 }

@@ -46,6 +46,11 @@ class FileUnit {
   // matter and stays, so several threads may do this at once.
   bool readAt(std::int64_t position, void* bytes, std::size_t count) const;
 
+  // For those who read more files than can be open at once: closes an input and opens it again
+  // where it was.
+  void pause();
+  void resume();  // nothing happens when it wasn't paused
+
   std::int64_t size();
   std::int64_t position() const;
   void moveTo(std::int64_t position);

@@ -1,3 +1,5 @@
+#include <cstdlib>
+
 #include "tools/cellmorph/grid_cases.h"
 
 namespace vortan::test {
@@ -54,6 +56,24 @@ TEST(StatisticsOfForeignGrids, TakeNoDataThatIsNoUsualNumber) {
     EXPECT_EQ(runIn(folder, "cellmorph", {"-b", "-statMax", "a.asc", "a.asc"}).status, 0);
     EXPECT_EQ(rowsOf(folder.path("a_Max_Val.asc")), "1 -") << noData;
   }
+}
+
+TEST(StatisticsOfManyGrids, TakeMoreGridsThanFilesCanBeOpen) {
+  const TemporaryFolder folder;
+  // Two bands, as memory for all grids holds one row of each.
+  std::string rows;
+  for (int row = 2; row > 0; --row)
+    for (int column = 0; column < 100'000; ++column)
+      rows += std::to_string(row) + (column == 99'999 ? "\n" : " ");
+  for (int i = 0; i < 90; ++i)
+    folder.write("g" + std::to_string(i) + ".asc",
+                 "ncols 100000\nnrows 2\nxllcorner 0\nyllcorner 0\ncellsize 1\n" + rows);
+  const std::string command = "cd " + folder.path() + " && ulimit -n 80 && " +
+                              builtProgram("cellmorph") +
+                              " -b -statMedian -src '*.asc' -out m.flt > log < /dev/null";
+  ASSERT_EQ(std::system(command.c_str()), 0) << folder.read("log");
+  const std::vector<float> cells = cellsOf(folder.path("m_Median_Val.flt"));
+  EXPECT_EQ(std::pair(cells.front(), cells.back()), std::pair(2.0F, 1.0F));
 }
 
 TEST(StatisticsErrors, EndTheRunBeforeAnythingIsWritten) {
