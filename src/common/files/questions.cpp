@@ -103,6 +103,7 @@ std::string findOrAskForInput(std::string name, const InputRequest& request) {
                            : "ERROR - No input file was named."},
         &name);
     name = strTrim(name);
+    if (name.empty() && request.blankEnds) failRun();
     if (!name.empty() && !request.extension.empty()) name = withExtension(name, request.extension);
   }
 }

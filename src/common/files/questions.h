@@ -45,6 +45,7 @@ struct InputRequest {
   std::string_view question;     // "Please enter the .inp file"
   std::string_view extension{};  // typed names get it where it is missing
   std::string_view warning = "WARNING - Can''t find file *, try again";  // "*" is the name
+  bool blankEnds = false;  // the run; otherwise a blank answer is asked for again
 };
 std::string findOrAskForInput(std::string name, const InputRequest& request);
 

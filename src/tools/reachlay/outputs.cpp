@@ -1,0 +1,134 @@
+#include "tools/reachlay/outputs.h"
+
+#include <algorithm>
+
+#include "common/files/paths.h"
+#include "common/gis/features.h"
+#include "common/gis/layer_names.h"
+#include "common/model/sections.h"
+#include "common/text/numbers.h"
+#include "common/text/text.h"
+#include "host/console.h"
+#include "tools/reachlay/profile.h"
+
+namespace vortan::reachlay {
+namespace {
+
+using enum GisFieldType;
+
+const std::vector<GisField> streamFields = {{"Stream_ID", character, 100},
+                                            {"Reach_ID", character, 100}};
+
+std::vector<GisField> fieldsOfSection(std::initializer_list<GisField> more = {}) {
+  std::vector<GisField> fields = streamFields;
+  fields.push_back({"Station", character, 100});
+  fields.insert(fields.end(), more);
+  return fields;
+}
+
+GisRecord recordOfSection(const SDF_SECTION& section) {
+  return {section.streamId, section.reachId, section.stationText};
+}
+
+struct Layers {
+  FeatureWriter surfacePoints, endPoints, surfaceLines, cutLines, leveePoints;
+};
+
+Layers openLayers(const std::string& input, std::string_view extension, std::size_t sourceWidth) {
+  const std::string file = pathFileName(input), folder = pathFolder(input);
+  const auto name = [&](std::string_view before, std::string_view behind) {
+    return joined(folder, before, file.substr(0, file.find('.')), behind, extension);
+  };
+  return {{name("", "_surf_pts"), "P", fieldsOfSection({{"Elevation", real}, {"Mannings", real}})},
+          {name("2d_zsh_", "_end_pts"),
+           "P",
+           {{"Z", real},
+            {"dZ", real},
+            {"Shape_Width_or_dMax", real},
+            {"Shape_Options", character, 20}}},
+          {name("1d_xs_", "_surf_line"), "L",
+           sectionFields({.sourceWidth = sourceWidth, .hasComments = true})},
+          {name("", "_cut_line"), "L", fieldsOfSection()},
+          {name("", "_levee_pts"), "P",
+           fieldsOfSection({{"Elevation", real}, {"Levee_ID", character, 100}})}};
+}
+
+void writeTable(const std::string& file, const SDF_SECTION& section,
+                const std::vector<ProfilePoint>& points) {
+  const bool hasRoughness = !section.roughness.empty();
+  writeSectionTable(file, hasRoughness ? R"("X","Z","N")" : R"("X","Z")", points.size(),
+                    [&](std::string& row, std::size_t i) {
+                      appendFixed(row, points[i].chainage, 10, 3);
+                      appendFixed(row += ',', points[i].z, 8, 4);
+                      if (hasRoughness) appendFixed(row += ',', points[i].n, 7, 4);
+                    });
+}
+
+void writeSurfaceLine(FeatureWriter& layer, const SDF_SECTION& section, const std::string& source,
+                      const std::vector<ProfilePoint>& points) {
+  if (points.size() < 2) {
+    printLine("\nError here.  Fewer than two points are left of ", source);
+    return;
+  }
+  std::vector<Point> line;
+  for (const ProfilePoint& point : points) line.push_back(point.place);
+  const SectionAttributes attributes = {
+      .Source = source, .Type = "xz", .Flags = section.roughness.empty() ? "" : "n"};
+  layer.write(GisKind::polyline, line, sectionRecord(attributes, {.hasComments = true}));
+}
+
+void writeSurface(Layers& layers, const SDF_SECTION& section, const SectionTable& table) {
+  const Profile profile = profileOf(section);
+  writeTable(table.file, section, profile.points);
+  writeSurfaceLine(layers.surfaceLines, section, table.source, profile.points);
+  for (const ProfilePoint& point : profile.points) {
+    GisRecord record = recordOfSection(section);
+    record.add({point.z, 10, 3});
+    record.add({point.n, 8, 4});
+    layers.surfacePoints.writePoint(point.place, record);
+  }
+  for (const SurfacePoint& point : {section.surface.front(), section.surface.back()})
+    layers.endPoints.writePoint(point.place, {{point.z, 8, 4}, {0.0, 8, 4}, {0.0, 10, 3}, ""});
+  for (std::size_t i = 0; i < section.levees.size(); ++i) {
+    GisRecord record = recordOfSection(section);
+    record.add({section.levees[i].elevation, 10, 3});
+    record.add(section.levees[i].id);
+    layers.leveePoints.writePoint(profile.levees[i], record);
+  }
+}
+
+}  // namespace
+
+void writeStreams(const std::string& input, std::string_view extension) {
+  printLine("\nProcessing Stream Centrelines\n");
+  FeatureWriter(joined(input, "_streams", extension), "L", streamFields).close();
+}
+
+void writeSections(const std::string& input, std::string_view extension,
+                   const std::vector<SDF_SECTION>& sections) {
+  std::vector<SectionTable> tables;
+  std::size_t sourceWidth = 0;
+  for (const SDF_SECTION& section : sections) {
+    tables.push_back(section.surface.empty()
+                         ? SectionTable()
+                         : claimSectionTable(pathFolder(input), asFileName(section.name())));
+    sourceWidth = std::max(sourceWidth, tables.back().source.size());
+  }
+  Layers layers = openLayers(input, extension, sourceWidth);
+  for (std::size_t i = 0; i < sections.size(); ++i) {
+    const SDF_SECTION& section = sections[i];
+    if (section.surface.empty())
+      printLine(
+          "\nWarning - No surface line for section in sdf, unable to export .csv format section.\n",
+          section.streamId, section.reachId, section.stationText);
+    else
+      writeSurface(layers, section, tables[i]);
+    if (!section.cutLine.empty())
+      layers.cutLines.write(GisKind::polyline, section.cutLine, recordOfSection(section));
+  }
+  for (FeatureWriter* layer : {&layers.surfacePoints, &layers.endPoints, &layers.surfaceLines,
+                               &layers.cutLines, &layers.leveePoints})
+    layer->close();
+}
+
+}  // namespace vortan::reachlay

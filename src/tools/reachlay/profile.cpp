@@ -1,0 +1,86 @@
+#include "tools/reachlay/profile.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "common/geometry/measures.h"
+#include "common/messages/messages.h"
+
+namespace vortan::reachlay {
+namespace {
+
+std::vector<ProfilePoint> pointsOf(const SDF_SECTION& section) {
+  std::vector<ProfilePoint> points;
+  for (const SurfacePoint& point : section.surface) {
+    const float chainage =
+        points.empty() ? 0
+                       : points.back().chainage + point_distance(points.back().place, point.place);
+    points.push_back({point.place, chainage, point.z, 0});
+  }
+  return points;
+}
+
+void addRoughness(std::vector<ProfilePoint>& points, const std::vector<RoughnessZone>& zones) {
+  const float length = points.back().chainage;
+  std::size_t zone = 0;
+  for (ProfilePoint& point : points) {
+    while (zone + 1 < zones.size() && point.chainage >= zones[zone + 1].start * length) ++zone;
+    point.n = zones[zone].n;
+  }
+}
+
+Point placeAt(const std::vector<ProfilePoint>& points, float chainage) {
+  constexpr float atStart = 0.0001F;
+  if (chainage - atStart <= 0) return points.front().place;
+  const auto to = std::ranges::lower_bound(points, chainage, {}, &ProfilePoint::chainage);
+  if (to == points.end()) return points.back().place;
+  const auto from = std::prev(to);
+  const float share = (chainage - from->chainage) / (to->chainage - from->chainage);
+  return {from->place.x + (to->place.x - from->place.x) * share,
+          from->place.y + (to->place.y - from->place.y) * share};
+}
+
+struct Range {
+  float from = -std::numeric_limits<float>::infinity();
+  float to = std::numeric_limits<float>::infinity();
+};
+
+// Between the levees on both sides of the lowest point. One levee bounds the side on which it
+// stands.
+Range rangeBetween(std::vector<float> levees, float lowest) {
+  std::ranges::sort(levees);
+  if (levees.size() == 2) return {levees[0], levees[1]};
+  if (levees.size() == 1) {
+    if (lowest > levees[0]) return {.from = levees[0]};
+    return {.to = levees[0]};
+  }
+  msgWrite(1, "WARNING - More than 2 levee markers found.");
+  const auto right = std::lower_bound(levees.begin() + 1, levees.end(), lowest);
+  if (lowest >= levees.front() && right != levees.end()) return {*std::prev(right), *right};
+  msgWrite(1, "ERROR - Determing which two levee markes to use.",
+           "        The section isn't trimmed.");
+  return {};
+}
+
+}  // namespace
+
+Profile profileOf(const SDF_SECTION& section) {
+  Profile profile = {pointsOf(section)};
+  std::vector<ProfilePoint>& points = profile.points;
+  if (!section.roughness.empty()) addRoughness(points, section.roughness);
+  if (section.levees.empty()) return profile;
+
+  std::vector<float> levees;
+  for (const Levee& levee : section.levees) {
+    levees.push_back(levee.position * points.back().chainage);
+    profile.levees.push_back(placeAt(points, levees.back()));
+  }
+  const float lowest = std::ranges::min_element(points, {}, &ProfilePoint::z)->chainage;
+  const Range range = rangeBetween(levees, lowest);
+  std::erase_if(points, [range](const ProfilePoint& point) {
+    return point.chainage < range.from || point.chainage > range.to;
+  });
+  return profile;
+}
+
+}  // namespace vortan::reachlay

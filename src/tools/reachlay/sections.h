@@ -1,0 +1,40 @@
+// The cross-sections of a HEC-RAS spatial data file (.sdf).
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "common/files/file_unit.h"
+#include "common/geometry/point.h"
+
+namespace vortan::reachlay {
+
+// Positions are fractions of the length of the surface line.
+struct RoughnessZone {
+  float start = 0, n = 0;
+};
+inline constexpr float noElevation = 9999;
+struct Levee {
+  std::string id{};
+  float position = 0, elevation = 0;
+};
+struct SurfacePoint {
+  Point place{};
+  float z = 0;
+};
+
+// A block that the file doesn't have is empty.
+struct SDF_SECTION {
+  std::string streamId{}, reachId{}, stationText{};
+  std::vector<Point> cutLine{};
+  std::vector<RoughnessZone> roughness{};
+  std::vector<Levee> levees{};
+  std::vector<SurfacePoint> surface{};
+
+  std::string name() const { return streamId + "_" + reachId + "_" + stationText; }
+};
+
+// A section that has no end is left out, with a WARNING.
+std::vector<SDF_SECTION> readSections(FileUnit& file);
+
+}  // namespace vortan::reachlay

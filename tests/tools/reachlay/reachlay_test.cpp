@@ -1,0 +1,227 @@
+// Whole runs of reachlay.
+#include <gtest/gtest.h>
+
+#include "support/layers.h"
+#include "support/program.h"
+
+namespace vortan::test {
+namespace {
+
+using Lines = std::vector<std::string>;
+
+// As HEC-RAS exports it, with the blocks of the sections in different orders.
+const std::string river = R"(# RAS GIS Export file
+BEGIN HEADER:
+  CROSS-SECTION LAYER: xs
+  NUMBER OF CROSS-SECTIONS: 2
+END HEADER:
+
+BEGIN STREAM NETWORK:
+  ENDPOINT: 0, 0, , 1
+  REACH:
+    STREAM ID:Creek
+    REACH ID:Upper
+    CENTERLINE:
+      0, 0, , 0
+      100, 0, , 100
+  END:
+END STREAM NETWORK:
+
+BEGIN CROSS-SECTIONS:
+
+  CROSS-SECTION:
+    STREAM ID:Creek
+    REACH ID:Upper/North
+    STATION:5300.5*copied
+    NVALUES:
+      0, 0.06
+      0.25, 0.03
+      0.5, 0.05
+    LEVEE POSITIONS:
+      right, 0.75, 1012.5
+      left bank, 0.25,
+    CUT LINE:
+      0 , 0
+      50 , 0
+    SURFACE LINE:
+      0, 0, 1020.5
+      10, 0, 1010
+
+      20, 0, 1000.25 , ground
+# from the survey
+      30, 0, 1010
+      40, 0, 1020
+  END:
+
+  CROSS-SECTION:
+    STREAM ID:Creek
+    REACH ID:Upper/North
+    STATION:5200
+    SURFACE LINE:
+      0, 100, 20.5
+      40, 100, 20
+    LEVEE POSITIONS:
+    NVALUES:
+    CUT LINE:
+      0 100
+      45 100
+  END:
+END CROSS-SECTIONS:
+)";
+
+const std::string header = "CROSS-SECTION:\nSTREAM ID:C\nREACH ID:R\nSTATION:";
+
+// The first column of a section's table.
+std::string chainages(const std::string& table) {
+  std::string text;
+  for (std::size_t line = table.find('\n') + 1; line < table.size();
+       line = table.find('\n', line) + 1)
+    text += std::to_string(std::stoi(table.substr(line, 10))) + " ";
+  return text;
+}
+
+TEST(Reachlay, WritesLayersAndTablesBesideTheInput) {
+  TemporaryFolder folder;
+  std::filesystem::create_directory(folder.path("a.b"));
+  folder.write("a.b/my.river.sdf", river);
+  folder.write("a.b/projection.prj", "LOCAL_CS[\"grid\"]");
+  const ProgramResult run = runIn(folder, "reachlay", {"/SHPfile", "a.b/my.river.sdf"});
+  EXPECT_EQ(run.status, 0) << run.output;
+  EXPECT_TRUE(run.printed("\nFound new cross-section on line 20\n")) << run.output;
+
+  EXPECT_EQ(folder.read("a.b/Creek_Upper_North_5300.5.csv"),
+            "\"X\",\"Z\",\"N\"\n"
+            "    10.000,1010.0000, 0.0300\n"
+            "    20.000,1000.2500, 0.0500\n"
+            "    30.000,1010.0000, 0.0500\n");
+  EXPECT_EQ(folder.read("a.b/Creek_Upper_North_5200.csv"),
+            "\"X\",\"Z\"\n     0.000, 20.5000\n    40.000, 20.0000\n");
+  const auto layer = [&](const std::string& name) {
+    return featuresOf(folder.path("a.b/" + name));
+  };
+  EXPECT_EQ(layer("1d_xs_my_surf_line_L.shp"),
+            (Lines{"Creek_Upper_North_5300.5.csv|xz|n|||||||0|0|0||LINESTRING (10 0,20 0,30 0)",
+                   "Creek_Upper_North_5200.csv|xz||||||||0|0|0||LINESTRING (0 100,40 100)"}));
+  EXPECT_EQ(layer("my_cut_line_L.shp"),
+            (Lines{"Creek|Upper/North|5300.5|LINESTRING (0 0,50 0)",
+                   "Creek|Upper/North|5200|LINESTRING (0 100,45 100)"}));
+  EXPECT_EQ(layer("my_surf_pts_P.shp"), (Lines{"Creek|Upper/North|5300.5|1010|0.03|POINT (10 0)",
+                                               "Creek|Upper/North|5300.5|1000.25|0.05|POINT (20 0)",
+                                               "Creek|Upper/North|5300.5|1010|0.05|POINT (30 0)",
+                                               "Creek|Upper/North|5200|20.5|0|POINT (0 100)",
+                                               "Creek|Upper/North|5200|20|0|POINT (40 100)"}));
+  EXPECT_EQ(layer("2d_zsh_my_end_pts_P.shp"),
+            (Lines{"1020.5|0|0||POINT (0 0)", "1020|0|0||POINT (40 0)", "20.5|0|0||POINT (0 100)",
+                   "20|0|0||POINT (40 100)"}));
+  EXPECT_EQ(layer("my_levee_pts_P.shp"),
+            (Lines{"Creek|Upper/North|5300.5|1012.5|right|POINT (30 0)",
+                   "Creek|Upper/North|5300.5|9999|left|POINT (10 0)"}));
+  EXPECT_EQ(layer("my.river.sdf_streams_L.shp"), Lines());
+  EXPECT_EQ(folder.read("a.b/my_cut_line_L.prj"), "LOCAL_CS[\"grid\"]\n");
+}
+
+TEST(Reachlay, TrimsToTheLevees) {
+  const struct {
+    Lines levees;
+    int lowest;  // chainage of the lowest of five points, 10 m apart
+    std::string kept;
+  } cases[] = {
+      {{}, 20, "0 10 20 30 40 "},
+      {{"0.25"}, 30, "10 20 30 40 "},
+      {{"0.25"}, 0, "0 10 "},
+      {{"1.5"}, 0, "0 10 20 30 40 "},
+      {{"0.75", "0.25"}, 0, "10 20 30 "},
+      {{"1", "0", "0.5"}, 30, "20 30 40 "},
+      {{"0.5", "0.6", "0.75"}, 0, "0 10 20 30 40 "},
+  };
+  std::string text = "# RAS\n";
+  for (std::size_t i = 0; i < std::size(cases); ++i) {
+    text += header + std::to_string(i) + "\nLEVEE POSITIONS:\n";
+    for (const std::string& position : cases[i].levees) text += "a," + position + ",5\n";
+    text += "SURFACE LINE:\n";
+    for (int x = 0; x < 50; x += 10)
+      text += std::to_string(x) + " 0 " + (x == cases[i].lowest ? "1\n" : "2\n");
+    text += "END:\n";
+  }
+  TemporaryFolder folder;
+  folder.write("a.sdf", text);
+  const ProgramResult run = runIn(folder, "reachlay", {"a.sdf"});
+  for (std::size_t i = 0; i < std::size(cases); ++i)
+    EXPECT_EQ(chainages(folder.read("C_R_" + std::to_string(i) + ".csv")), cases[i].kept) << i;
+  EXPECT_EQ(run.status, 1) << "the last section has no levee on one side of its lowest point";
+  EXPECT_TRUE(run.printed("\nERROR - Determing which two levee markes to use.\n")) << run.output;
+  EXPECT_EQ(featuresOf(folder.path("a_levee_pts_P.shp")).size(), 11U);
+
+  ASSERT_EQ(runIn(folder, "reachlay", {"-notrim", "a.sdf"}).status, 0);
+  EXPECT_EQ(chainages(folder.read("C_R_1.csv")), "0 10 20 30 40 ");
+  EXPECT_TRUE(featuresOf(folder.path("a_levee_pts_P.shp")).empty());
+}
+
+TEST(Reachlay, PassesSeveralRoughnessZonesAtOnce) {
+  TemporaryFolder folder;
+  folder.write("a.sdf", "# RAS\n" + header +
+                            "1\nNVALUES:\n0 0.01\n0.25 0.02\n0.5 0.03\nSURFACE LINE:\n0 0 1\n"
+                            "25 0 1\n40 0 1\nEND:\n");
+  ASSERT_EQ(runIn(folder, "reachlay", {"a.sdf"}).status, 0);
+  EXPECT_EQ(folder.read("C_R_1.csv"),
+            "\"X\",\"Z\",\"N\"\n     0.000,  1.0000, 0.0100\n    25.000,  1.0000, 0.0300\n"
+            "    40.000,  1.0000, 0.0300\n");
+}
+
+TEST(Reachlay, AsksForAFileThatIsntThere) {
+  TemporaryFolder folder;
+  folder.write("a.sdf", river);
+  folder.write("Header.mif", "Version 300\nCoordSys Earth Projection 1, 104\n");
+  const ProgramResult run = runIn(folder, "reachlay", {"-mif", "none.sdf"}, "b\na\n\n");
+  EXPECT_EQ(run.status, 0) << run.output;
+  EXPECT_TRUE(run.printed(" Please enter the .sdf file (blank to exit) -> ")) << run.output;
+  EXPECT_TRUE(run.printed(" WARNING - Can''t find file b.sdf, try again\n")) << run.output;
+  EXPECT_EQ(featuresOf(folder.path("a_cut_line.mif")).size(), 2U);
+  EXPECT_EQ(runIn(folder, "reachlay", {"none.sdf"}, "\n\n").status, 1);
+}
+
+TEST(Reachlay, TellsWhatIsWrong) {
+  const std::string surface = "SURFACE LINE:\n0 0 1\n1 0 1\nEND:\n";
+  const struct {
+    Lines arguments;
+    std::string text, message;
+    int status = 1;
+  } cases[] = {
+      {{"-shp", "-mif"}, "", "ERROR - Both mif and shp outputs specified, please use only one.\n"},
+      {{"-xyz"}, "", "ERROR - Unknown option: -xyz\n"},
+      {{"-mif"}, "", "ERROR - A Header.mif or Projection.mif file does not exist in folder.\n"},
+      {{}, "", "ERROR - No cross-sections found in a.sdf\n"},
+      {{}, header + "lower\n" + surface, "ERROR - converting station to numeric field\n"},
+      {{},
+       header + "1\nCUT LINE:\n1000.5\n" + surface,
+       "ERROR - Reading following line in file in sub GetSdfCutline\n\n1000.5\n\n"},
+      {{},
+       header + "1\nLEVEE POSITIONS:\na, 0.5\n" + surface,
+       "ERROR - Reading following line in file in sub GetSdfLevees\n\na, 0.5\n\n"},
+      {{},
+       header + "1\n" + surface + header + "2\nSURFACE LINE:\n0 0 1\n",
+       "WARNING - Cross-section C_R_2 has no end and isn't written.\n",
+       0},
+      {{},
+       header + "1\nCUT LINE:\n0 0\n1 0\nEND:\n",
+       "Warning - No surface line for section in sdf, unable to export .csv format section.\nCR1\n",
+       0},
+      {{},
+       "CROSS-SECTION:\nSTREAM ID:C\nNODE:\nSTATION:1\n" + surface,
+       "Error Expecting REACH ID: on 4\n",
+       0},
+  };
+  for (const auto& each : cases) {
+    TemporaryFolder folder;
+    folder.write("a.sdf", each.text.empty() ? "" : "# RAS\n" + each.text);
+    Lines arguments = each.arguments;
+    arguments.push_back("a.sdf");
+    const ProgramResult run = runIn(folder, "reachlay", arguments);
+    EXPECT_EQ(run.status, each.status) << each.message;
+    EXPECT_TRUE(run.printed("\n" + each.message)) << run.output;
+    EXPECT_EQ(folder.names().size() == 1, each.status == 1) << "files of a failed run";
+  }
+}
+
+}  // namespace
+}  // namespace vortan::test
