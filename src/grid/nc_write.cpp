@@ -112,13 +112,16 @@ class NcWriter : public GridWriter {
 
   void describeFile(const GRID_PARAMS_TYPE& options) {
     const std::string_view version = strTrimRight(gridParam(options, "VORTAN_VERSION"));
-    file_->putText(NC_GLOBAL, "title", name_);
-    file_->putText(NC_GLOBAL, "source", joined("VORTAN ", version.empty() ? "VORTAN" : version));
-    file_->putText(NC_GLOBAL, "references",
-                   joined("VORTAN raster output in netCDF (", manualAddress, "netCDF)"));
-    file_->putText(NC_GLOBAL, "comment",
-                   joined("Contains raster VORTAN output, VORTAN netcdf version: ",
-                          strFromInt(formatVersion)));
+    const std::pair<std::string, std::string> texts[] = {
+        {"title", name_},
+        {"source", joined("VORTAN ", version.empty() ? "VORTAN" : version)},
+        {"references", joined("VORTAN raster output in netCDF (", manualAddress, "netCDF)")},
+        {"comment", joined("Contains raster VORTAN output, VORTAN netcdf version: ",
+                           strFromInt(formatVersion))}};
+    for (const auto& [attribute, usual] : texts) {
+      const std::string_view given = gridParam(options, strUpper(attribute));
+      file_->putText(NC_GLOBAL, attribute, given.empty() ? usual : given);
+    }
     file_->putNumbers(NC_GLOBAL, "version", NC_INT, {formatVersion});
     file_->putNumbers(NC_GLOBAL, "data_type", NC_INT, {1});
   }

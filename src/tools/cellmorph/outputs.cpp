@@ -15,14 +15,14 @@
 namespace vortan::cellmorph {
 
 void writeGrid(const Settings& settings, const GridPlace& place, GridHeader header,
-               std::span<float> values) {
+               std::span<float> values, const GridLayer& layer) {
   const Stopwatch stopwatch(runTimes().writing);
   GridProjection projection = settings.ownProjection;
   projection.complete(header.projection);
   projection.complete(settings.projection);
   header.projection = std::move(projection);
   int id = gridOpenLayer(place.name.text(), GridMode::output, place.format->code);
-  gridWriteHeader(id, header, settings.createOptions);
+  gridWriteHeader(id, header, settings.createOptions, layer);
   gridWriteFromArray_real4(id, values, settings.writeOptions);
   if (!place.format->hasLayers) gridCloseLayer(id);
 }

@@ -15,7 +15,7 @@ namespace vortan::cellmorph {
 // Writes one grid without a word about it. A file of layers stays open for more, until the run
 // ends.
 void writeGrid(const Settings& settings, const GridPlace& place, GridHeader header,
-               std::span<float> values);
+               std::span<float> values, const GridLayer& layer = {});
 
 struct GridOutput {
   std::string_view text;    // of the line "Writing <text> to: <name>"

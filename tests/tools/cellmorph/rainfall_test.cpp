@@ -1,5 +1,9 @@
 #include <gtest/gtest.h>
+#include <netcdf.h>
 
+#include <map>
+
+#include "common/netcdf/file.h"
 #include "support/grids.h"
 #include "support/layers.h"
 #include "support/program.h"
@@ -94,6 +98,32 @@ TEST_F(CellmorphRainfall, NamesStepsAfterTheirTimes) {
   EXPECT_TRUE(folder.has("rain_t1000.2.flt") && folder.has("rain_total.hdr"));
   ASSERT_EQ(runFile(idw + "RF Grid Format == flt\n", {"-tif", "-out", "storm"}).status, 0);
   EXPECT_TRUE(folder.has("storm_t1000.2.tif") && folder.has("storm_total.tif"));
+}
+
+TEST_F(CellmorphRainfall, FillsOneNetcdfFile) {
+  const std::string lines =
+      "RF Interpolation Method == IDW\nIDW Max Distance == 9\nRF Grid Format == NC\n";
+  ASSERT_EQ(runFile(lines).status, 0);
+  EXPECT_EQ(folder.names().size(), 7U);  // that file, the empty index and what was there before
+  NetcdfFile file = NetcdfFile::open(folder.path("rain.nc"));
+  EXPECT_EQ(file.text(NC_GLOBAL, "title"), "Gridded Rainfall");
+  std::map<std::string, std::vector<float>> values;
+  const auto variables = file.variables();
+  for (int id = 0; id < std::ssize(variables); ++id) {
+    std::vector<float>& numbers = values[variables[static_cast<std::size_t>(id)].name];
+    numbers.resize(12);
+    ncCall("get", nc_get_var_float, file, id, numbers.data());
+  }
+  file.close();
+  EXPECT_EQ(values["time"][1], 1);
+  EXPECT_EQ(values["y"][1], 15);
+  EXPECT_EQ(values["rainfall_depth"],
+            (std::vector<float>{4, -999, 16, 4, -999, -999, 8, -999, 0, 8, -999, -999}));
+  EXPECT_EQ(values["total_rainfall_depth"],
+            (std::vector<float>{12, 0, 16, 12, 0, 0, 0, 0, 0, 0, 0, 0}));
+
+  ASSERT_EQ(runFile(lines, {"-asc"}).status, 0);
+  EXPECT_EQ(total(), "12 0 0|12 0 16");
 }
 
 TEST_F(CellmorphRainfall, SaysWhatIsWrongInTheFile) {

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <array>
+#include <optional>
 #include <set>
 
 #include "common/files/paths.h"
@@ -19,17 +20,52 @@
 namespace vortan::cellmorph {
 namespace {
 
-// Grids go beside the control file, or where -out says.
-Settings withOutput(const Settings& run, const RF_SETTINGS_TYPE& rain) {
-  int code = run.format;
-  if (code <= 0) code = gridFormatFromName(run.outputName);
-  if (code <= 0) code = rain.grid_format;
-  Settings settled = run;
-  settled.output =
-      placeOf(run.outputName.empty() ? pathStripExtension(run.inputFiles[0]) : run.outputName,
-              *gridFormat(code));
-  return settled;
-}
+// Beside the control file, or where -out says. A netCDF file holds all steps; in other formats each
+// has a file of its own.
+class Outputs {
+ public:
+  Outputs(const Settings& run, const RF_SETTINGS_TYPE& rain, const GridHeader& grid)
+      : run_(run), grid_(grid) {
+    int code = run.format;
+    if (code <= 0) code = gridFormatFromName(run.outputName);
+    if (code <= 0) code = rain.grid_format;
+    const std::string name =
+        run.outputName.empty() ? pathStripExtension(run.inputFiles[0]) : run.outputName;
+    run_.output = placeOf(name, *gridFormat(code));
+    if (code == GRID_FORMAT_NC || rain.grid_format == GRID_FORMAT_NC)
+      netcdf_ = placeOf(name, *gridFormat(GRID_FORMAT_NC));
+    for (const char* text : {"TITLE=Gridded Rainfall", "SOURCE=cellmorph utility",
+                             "REFERENCES=Not completed yet", "COMMENT=nothing yet"})
+      run_.createOptions.push_back(text);
+  }
+
+  const Settings& run() const { return run_; }
+
+  void writeStep(std::int64_t number, float time, std::string_view timeText,
+                 std::span<float> depth) {
+    if (hasOwnFiles()) writeGrid(run_, run_.output.with(joined("_t", timeText)), grid_, depth);
+    if (!netcdf_) return;
+    double hours = 0;
+    strReadDouble(shortestText(time), hours);
+    writeGrid(run_, *netcdf_, grid_, depth, {"rainfall_depth", number, hours});
+    // Later on, all steps would be moved to make room for the total.
+    if (number == 1) writeNetcdfTotal(depth);
+  }
+  void writeTotal(std::span<float> depth) {
+    if (hasOwnFiles()) writeGrid(run_, run_.output.with("_total"), grid_, depth);
+    if (netcdf_) writeNetcdfTotal(depth);
+  }
+
+ private:
+  bool hasOwnFiles() const { return run_.output.format->code != GRID_FORMAT_NC; }
+  void writeNetcdfTotal(std::span<float> depth) {
+    writeGrid(run_, *netcdf_, grid_, depth, {"total_rainfall_depth"});
+  }
+
+  Settings run_;
+  GridHeader grid_;
+  std::optional<GridPlace> netcdf_;
+};
 
 GridHeader headerOf(const RF_SETTINGS_TYPE& rain) {
   GridHeader grid;
@@ -106,16 +142,16 @@ void rainfall(const Settings& settings) {
   const std::string& name = settings.inputFiles[0];
   printLine("\nRainfall control file: ", name);
   const RF_SETTINGS_TYPE rain = readRainfallFile(name);
-  const Settings run = withOutput(settings, rain);
-
   const GridHeader grid = headerOf(rain);
+  Outputs outputs(settings, rain, grid);
   announceMemory("rainfall depth and cumulative rainfall depth.", grid.cellCount() / 125);
   GridCells total(static_cast<std::size_t>(grid.cellCount()), 0.0F);
   OutputText index(pathStripExtension(name) + "_index.csv");  // stays empty for now
-  const RainfallShares shares = sharesOf(run, rain, grid);
+  const RainfallShares shares = sharesOf(outputs.run(), rain, grid);
   if (shares.gauges.empty()) failRun("ERROR - No rainfall points or polygons found.");
 
-  const std::vector<std::string> times = timeTexts(rain.hyetographs[0].x);
+  const std::vector<float>& times = rain.hyetographs[0].x;
+  const std::vector<std::string> texts = timeTexts(times);
   std::vector<GridCells> depths(std::min(stepsTogether, 2 * shares.perCell),
                                 GridCells(total.size()));
   for (std::size_t step = 0; step < times.size(); ++step) {
@@ -123,11 +159,11 @@ void rainfall(const Settings& settings) {
     if (place == 0)
       fillSteps(shares, rain.hyetographs, step,
                 std::span(depths).first(std::min(depths.size(), times.size() - step)), total);
-    printLine("Processing time: ", times[step]);
-    writeGrid(run, run.output.with("_t" + times[step]), grid, depths[place]);
+    printLine("Processing time: ", texts[step]);
+    outputs.writeStep(static_cast<std::int64_t>(step) + 1, times[step], texts[step], depths[place]);
   }
   index.close();
-  writeGrid(run, run.output.with("_total"), grid, total);
+  outputs.writeTotal(total);
 }
 
 }  // namespace vortan::cellmorph
