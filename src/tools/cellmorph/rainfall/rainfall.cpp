@@ -11,6 +11,7 @@
 #include "common/files/text_files.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
+#include "grid/compression.h"
 #include "grid/layers.h"
 #include "host/console.h"
 #include "host/threads.h"
@@ -34,6 +35,8 @@ class Outputs {
     run_.output = placeOf(name, *gridFormat(code));
     if (code == GRID_FORMAT_NC || rain.grid_format == GRID_FORMAT_NC)
       netcdf_ = placeOf(name, *gridFormat(GRID_FORMAT_NC));
+    constexpr int unpacked = 1;  // which is fast, and any program reads it
+    if (run.creationArgs.empty()) gridSetCompressionMethod(unpacked, GRID_FORMAT_NC);
     for (const char* text : {"TITLE=Gridded Rainfall", "SOURCE=cellmorph utility",
                              "REFERENCES=Not completed yet", "COMMENT=nothing yet"})
       run_.createOptions.push_back(text);
