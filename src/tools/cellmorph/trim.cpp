@@ -1,5 +1,6 @@
 // -trim: cuts grids down to each region of a layer.
 #include <algorithm>
+#include <set>
 
 #include "common/files/paths.h"
 #include "common/files/run.h"
@@ -100,10 +101,10 @@ Grid trimmed(const Grid& grid, const Region& region) {
 // given name as tells the outputs apart.
 class OutputNames {
  public:
-  OutputNames(const Settings& settings, const std::vector<Region>& regions)
+  OutputNames(const Settings& settings, const std::vector<Region>& regions, bool severalGrids)
       : given_(settings.outputName),
         extension_(settings.output.format->extension()),
-        severalGrids_(settings.inputFiles.size() > 1),
+        severalGrids_(severalGrids),
         severalRegions_(regions.size() > 1) {
     const auto unnamed = std::ranges::find(regions, "", &Region::name);
     if (unnamed != regions.end() && (given_.empty() || severalRegions_))
@@ -112,6 +113,7 @@ class OutputNames {
   }
 
   std::string nameFor(const std::string& grid, const std::string& region) const;
+  void explain() const;
 
  private:
   // "cut.tif" and "north" give "cut_north.tif". A region may be called "north.flt", so every name
@@ -130,23 +132,46 @@ std::string OutputNames::nameFor(const std::string& grid, const std::string& reg
   const std::string gridName = gridBaseName(grid);
   const std::string regionName = asFileName(region);
   if (given_.empty()) return joined(pathFolder(grid), regionName, "_", gridName, extension_);
+  if (severalGrids_ && severalRegions_) return givenWith(joined(gridName, "_", regionName));
+  if (severalGrids_) return givenWith(gridName);
+  return severalRegions_ ? givenWith(regionName) : given_;
+}
+
+void OutputNames::explain() const {
+  if (given_.empty()) return;
   if (severalGrids_ && severalRegions_) {
     printLine(
         "\nWARNING - More than 1 grid file and region used in conjunction with \"-out\" flag.");
     printLine("   Appending grid and region name...");
-    return givenWith(joined(gridName, "_", regionName));
-  }
-  if (severalGrids_) {
+  } else if (severalGrids_) {
     printLine("\nMore than 1 grid file specified with output file name: \"", given_, "\"");
     printLine("   Appending grid name...");
-    return givenWith(gridName);
-  }
-  if (severalRegions_) {
+  } else if (severalRegions_) {
     printLine("\nMore than region specified with output file name: \"", given_, "\"");
-    return givenWith(regionName);
+  } else {
+    printLine("\nUsing specified output file name: \"", given_, "\"");
   }
-  printLine("\nUsing specified output file name: \"", given_, "\"");
-  return given_;
+}
+
+// When a run is repeated, a wildcard takes in its outputs, too.
+std::vector<std::string> withoutOutputs(const Settings& settings,
+                                        const std::vector<Region>& regions) {
+  std::vector<std::string> inputs = settings.inputFiles;
+  if (inputs.size() < 2) return inputs;
+  std::set<std::string> outputs;
+  for (const bool severalGrids : {false, true}) {
+    const OutputNames names(settings, regions, severalGrids);
+    for (const std::string& input : inputs)
+      for (const Region& region : regions)
+        outputs.insert(
+            placeOf(names.nameFor(input, region.name), *settings.output.format).name.text());
+  }
+  std::erase_if(inputs, [&](const std::string& input) {
+    if (!outputs.contains(input)) return false;
+    printLine("   Left out: ", input, ", as this run writes it.");
+    return true;
+  });
+  return inputs;
 }
 
 }  // namespace
@@ -154,17 +179,19 @@ std::string OutputNames::nameFor(const std::string& grid, const std::string& reg
 void trim(const Settings& settings) {
   printLine("\nProcessing \"-trim\" option.");
   const std::vector<Region> regions = readRegions(settings.trimLayer);
-  const OutputNames names(settings, regions);
+  const std::vector<std::string> inputs = withoutOutputs(settings, regions);
+  const OutputNames names(settings, regions, inputs.size() > 1);
 
-  printLine("\nProcessing ", strFromInt(std::ssize(settings.inputFiles)), " input grids.");
+  printLine("\nProcessing ", strFromInt(std::ssize(inputs)), " input grids.");
   std::int64_t number = 0;
-  for (const std::string& name : settings.inputFiles) {
+  for (const std::string& name : inputs) {
     std::string line = "\nProecsing File:";
     appendFixed(line, ++number, 3);
     printLine(line, ": ", name);
     const Grid grid = readGrid(name, {.memoryFor = {"external grid"}});
     for (const Region& region : regions) {
       Grid result = trimmed(grid, region);
+      names.explain();
       const GridPlace place = placeOf(names.nameFor(name, region.name), *settings.output.format);
       printLine("\nWriting output to: ", place.name.text());
       writeGrid(settings, place, result, result.values);

@@ -33,8 +33,14 @@ TEST_P(RepeatedRuns, GiveTheSameResult) {
   const TemporaryFolder folder;
   folder.write("d_1h.asc", asciiGrid({"0.1 -999 0.3"}));
   folder.write("d_2h.asc", asciiGrid({"0.2 0.25 -999"}));
+  folder.write("pond.mif",
+               "Version 300\nDelimiter \",\"\nCoordSys NonEarth Units \"m\"\nColumns 1\n  Name "
+               "Char(9)\nData\n\n"
+               "Region 1\n  4\n100 200\n200 200\n200 300\n100 200\n");
+  folder.write("pond.mid", "\"pond\"\n");
   const std::vector<std::string>& arguments = GetParam().arguments;
-  ASSERT_EQ(runIn(folder, "cellmorph", asTyped(folder, arguments)).status, 0);
+  const ProgramResult first = runIn(folder, "cellmorph", asTyped(folder, arguments));
+  ASSERT_EQ(first.status, 0) << first.output;
   const std::vector<std::string> names = folder.names();
   std::vector<std::string> contents;
   for (const std::string& name : names) contents.push_back(folder.read(name));
@@ -58,6 +64,8 @@ const Command commands[] = {
     {"DifferenceOfTypedNames", {"-dif", "%"}},
     {"CutOff", {"-cd0.2", "%"}},
     {"Conversion", {"-conv", "-asc", "*.asc"}},
+    {"Trim", {"-trim", "pond.mif", "*.asc"}},
+    {"TrimIntoOneName", {"-trim", "pond.mif", "*.asc", "-out", "cut.asc"}},
 };
 INSTANTIATE_TEST_SUITE_P(All, RepeatedRuns, testing::ValuesIn(commands),
                          [](const auto& test) { return test.param.name; });
