@@ -20,9 +20,9 @@ LayerName::LayerName(std::string_view name) : stem(name) {
     return;
   }
   const std::string ending = pathExtension(name);
-  if (ending != ".mif" && ending != ".shp" && ending != ".csv") return;
+  if (ending != ".mif" && ending != ".mid" && ending != ".shp" && ending != ".csv") return;
   stem = pathStripExtension(name);
-  extension = ending;
+  extension = ending == ".mid" ? ".mif" : ending;
 }
 
 std::string LayerName::text() const {

@@ -70,6 +70,7 @@ TEST_F(CellmorphDamages, GoIntoTheFormatOfTheBuildings) {
       {"sheds.shp", "", "sheds_Damages_P.shp", "sheds_Damages.csv"},
       {"sheds.shp", "cost.csv", "cost.csv_P.shp", "cost.csv"},
       {"sheds.shp", "cost", "cost_P.shp", "cost.csv"},
+      {"sheds.mid", "", "sheds_Damages.mif", "sheds_Damages.csv"},
       {"sheds.mif", "new.shp", "new_P.shp", "new.csv"},
       {"town.gpkg >> sheds", "", "town_Damages.gpkg", "sheds_Damages.csv"},
   };
@@ -114,6 +115,7 @@ TEST_F(CellmorphDamages, SayWhatIsWrongInTheStudy) {
       {"Maximum Results == many",
        "on following line in damages file:\n\nMaximum Results == many\n\n"},
       {"Read Result often == a.asc", "\n\nRead Result often == a.asc\n\n"},
+      {"Read Result 1 == none.asc", "ERROR 0008 - \"none.asc\" cannot be found or opened."},
       {"Region Inspection Method == Average", "ERROR - Unexpected Region Inspection Method"},
       {curve + "Read GIS Building == floors.mif", "Data:\n\"Brick\",\"a\",,"},
   };

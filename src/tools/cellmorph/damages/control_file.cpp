@@ -6,6 +6,7 @@
 #include "common/gis/features.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
+#include "grid/layers.h"
 #include "host/console.h"
 #include "tools/cellmorph/damages/damages.h"
 
@@ -68,8 +69,11 @@ void addResult(DamagesStudy& study, ControlLine& line) {
   const bool isPercent = probability.find('%') != std::string::npos;
   std::ranges::replace(probability, '%', ' ');
   float aep = 0;
-  if (!strReadReal(probability, aep)) line.refuseValue();
+  if (!strReadReal(probability, aep)) return line.refuseValue();
   study.results.push_back({line.value(), isPercent ? aep : 100 * aep});
+  // A wrong name shows before the work begins.
+  int id = gridOpenLayer(line.value(), GridMode::input);
+  gridCloseLayer(id);
 }
 
 void chooseMethod(DamagesStudy& study, ControlLine& line) {
