@@ -13,6 +13,7 @@
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "grid/formats.h"
+#include "grid/netcdf/chunks.h"
 #include "host/threads.h"
 
 namespace vortan {
@@ -86,6 +87,8 @@ class NcReader : public GridReader {
     readAxis(x, x_, "column", "x");
     readAxis(y, y_, "row", "y");
     readPacking();
+    chunks_ = packing_.isFloat ? ncOpenChunks(file_.name(), variable(layer_).name) : nullptr;
+    if (!chunks_) keepChunks();
     rowsLeft_ = y_.count;
 
     GridHeader header;
@@ -273,8 +276,24 @@ class NcReader : public GridReader {
 
   // ---- Values
 
+  // Rows are read bit by bit: the library shall unpack each chunk once, not for each of its rows.
+  void keepChunks() const {
+    int storage = 0;
+    std::vector<std::size_t> chunk(variable(layer_).dimensions.size());
+    ncCall("nf90_inquire_variable", nc_inq_var_chunking, file_, layer_, &storage, chunk.data());
+    if (storage != NC_CHUNKED) return;
+    std::size_t bytes = sizeof(double);  // of a chunk, at most
+    for (const std::size_t length : chunk) bytes *= length;
+    const std::size_t chunks = static_cast<std::size_t>(x_.count) / chunk.back() + 1;
+    ncCall("nf90_inquire_variable", nc_set_var_chunk_cache, file_, layer_, chunks * bytes,
+           chunks * 16 + 1, 1.0F);
+  }
+
   // As many rows as there is room for, in the file's order.
   void readFileRows(std::int64_t first, std::span<float> cells) {
+    if (chunks_)
+      return chunks_->readRows(static_cast<std::size_t>(band_ - 1), static_cast<std::size_t>(first),
+                               cells, packing_.noData);
     if (packing_.isFloat) {
       readBlock(nc_get_vara_float, first, cells);
       forRanges(std::ssize(cells), [&](std::int64_t from, std::int64_t to) {
@@ -318,6 +337,7 @@ class NcReader : public GridReader {
   int layer_ = none;
   std::int64_t band_ = 1;
   Packing packing_;
+  std::unique_ptr<NcChunkReader> chunks_;
   std::int64_t rowsLeft_ = 0;
 };
 

@@ -15,6 +15,7 @@
 #include "common/text/text.h"
 #include "grid/compression.h"
 #include "grid/formats.h"
+#include "grid/netcdf/chunks.h"
 #include "grid/netcdf/grid_mapping.h"
 
 namespace vortan {
@@ -243,7 +244,7 @@ class NcWriter : public GridWriter {
   }
 
   void writeCells(const Layer& layer, std::size_t band, std::span<const float> cells, float noData,
-                  std::string_view name) {
+                  const std::string& name) {
     std::vector<float> copy;
     if (noData != layer.noData) {
       // The layer's first grid has settled the value for cells without data.
@@ -254,6 +255,8 @@ class NcWriter : public GridWriter {
       std::ranges::replace(copy, noData, layer.noData);
       cells = copy;
     }
+    if (level_ > 0)
+      return ncWriteChunks(file_->writeName(), name, layer.hasTimes ? band : 0, cells, level_);
     std::vector<std::size_t> start{0, 0};
     std::vector<std::size_t> count{static_cast<std::size_t>(header_.rows),
                                    static_cast<std::size_t>(header_.columns)};

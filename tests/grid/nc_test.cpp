@@ -143,6 +143,19 @@ TEST(NetcdfGrids, ThatCannotBeReadSayWhy) {
   }
 }
 
+TEST(NetcdfGrids, AreRefusedWhenTheyAreCutOff) {
+  for (const std::string compression : {"DEFLATE", "NONE"}) {
+    const TemporaryFolder folder;
+    folder.write("a.asc", asciiGrid(std::vector<std::string>(500, "1 2 3")));
+    runIn(folder, "cellmorph", {"-b", "-conv", "-nc", "-CO", "COMPRESS=" + compression, "a.asc"});
+    const std::string whole = folder.read("a.nc");
+    folder.write("a.nc", whole.substr(0, whole.size() - 2000));
+    const ProgramResult run = runIn(folder, "cellmorph", {"-b", "-conv", "-flt", "a.nc"});
+    EXPECT_TRUE(run.printed("ERROR 2720 - With NETCDF call nf90_open")) << run.output;
+    EXPECT_FALSE(folder.has("a.flt"));
+  }
+}
+
 TEST(NetcdfGrids, CarryTheProjectionOn) {
   const TemporaryFolder folder;
   const std::string wkt =

@@ -43,6 +43,7 @@ class NetcdfFile {
 
   operator int() const { return id_; }
   const std::string& name() const { return name_; }
+  const std::string& writeName() const;  // of a new file until it is closed
   void close();
 
   std::vector<NetcdfDimension> dimensions() const;
