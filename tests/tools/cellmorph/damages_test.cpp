@@ -94,6 +94,8 @@ TEST_F(CellmorphDamages, SayWhatIsWrongInTheStudy) {
   folder.write("half.csv", "Depth,Damage\n1,2\n2,\n");
   writeMapInfoLayer(folder, "floors", {"Type Char(20)", "ID Char(20)", "Level Float", "F Float"},
                     {{"Point 131 221", R"("Brick","a",,1)"}});
+  writeMapInfoLayer(folder, "lost", {"Type Char(20)", "ID Char(20)", "Level Float", "F Float"},
+                    {{"Point 131 221", R"("Brick","a",nan,1)"}});
   const std::string curve = "Read Curve Brick == brick.csv\n";
   const struct {
     std::string lines, message;
@@ -117,6 +119,7 @@ TEST_F(CellmorphDamages, SayWhatIsWrongInTheStudy) {
       {"Read Result often == a.asc", "\n\nRead Result often == a.asc\n\n"},
       {"Read Result 1 == none.asc", "ERROR 0008 - \"none.asc\" cannot be found or opened."},
       {"Region Inspection Method == Average", "ERROR - Unexpected Region Inspection Method"},
+      {curve + "Read GIS Building == lost.mif", "Data:\n\"Brick\",\"a\",\"nan\""},
       {curve + "Read GIS Building == floors.mif", "Data:\n\"Brick\",\"a\",,"},
   };
   for (const auto& [lines, message] : cases) {

@@ -1,5 +1,6 @@
 // Buildings, and the water at each.
 #include <algorithm>
+#include <cmath>
 
 #include "common/files/run.h"
 #include "common/geometry/box.h"
@@ -38,7 +39,7 @@ BUILDING_TYPE readBuilding(const FeatureReader& layer, const std::vector<CURVE_T
   if (curve == curves.size())
     failRun(joined("ERROR - Unable to find ", curveName, " in damage curves."));
   const std::optional<float> ffl = layer.number(2);
-  if (!ffl) refuse();
+  if (!ffl || !std::isfinite(*ffl)) refuse();
   const float multiplier = layer.number(3).value_or(0);
   return {layer.points(), curve, layer.text(1), *ffl, multiplier > 0.0001F ? multiplier : 1, {}};
 }
