@@ -9,13 +9,13 @@
 #include <sys/syscall.h>
 #include <unistd.h>
 
-#include <algorithm>
 #include <atomic>
 #include <cerrno>
 #include <cstdio>
 #include <cstring>
 #include <memory>
 #include <random>
+#include <set>
 #include <utility>
 #include <vector>
 
@@ -193,7 +193,7 @@ namespace {
 constexpr int endingSignals[] = {SIGINT, SIGTERM, SIGHUP};
 
 // Never destroyed: outputs that nobody closed are given up at the very end of the program.
-std::vector<std::string>& temporaryFiles = *std::make_unique<std::vector<std::string>>().release();
+std::set<std::string>& temporaryFiles = *std::make_unique<std::set<std::string>>().release();
 std::atomic_flag temporaryFilesInUse;
 
 // The handler takes the lock too. It can't meet a holder on its own thread, because a holder has
@@ -249,12 +249,12 @@ extern "C" void removeTemporaryFilesAndEnd(int signal) {
 
 void removeWhenInterrupted(const std::string& name) {
   const TemporaryFilesLock lock;
-  temporaryFiles.push_back(name);
+  temporaryFiles.insert(name);
 }
 
 void keepWhenInterrupted(const std::string& name) {
   const TemporaryFilesLock lock;
-  std::erase(temporaryFiles, name);
+  temporaryFiles.erase(name);
 }
 
 void watchSignals() {

@@ -1,6 +1,7 @@
 #include "common/files/take_names.h"
 
 #include <algorithm>
+#include <atomic>
 #include <filesystem>
 #include <system_error>
 
@@ -9,6 +10,7 @@
 #include "common/files/run.h"
 #include "common/text/text.h"
 #include "host/file.h"
+#include "host/threads.h"
 
 namespace vortan {
 namespace {
@@ -68,7 +70,12 @@ bool renameAll(const std::vector<Renaming>& files, std::string& reason) {
     }
     done.push_back(std::move(step));
   }
-  for (const Step& step : done) step.finish();
+  // A disk may take some milliseconds to free each older file, but many at once.
+  constexpr std::size_t worthAThread = 16;
+  std::atomic<std::size_t> next = 0;
+  inThreads(std::min<std::int64_t>(std::ssize(done) / worthAThread + 1, threadCount()), [&] {
+    for (std::size_t i = next++; i < done.size(); i = next++) done[i].finish();
+  });
   return true;
 }
 
@@ -80,9 +87,9 @@ std::string keepBeside(const std::vector<Renaming>& files) {
   for (int number = 2; number < 1000; ++number) {
     std::vector<Renaming> others;
     for (const Renaming& file : files) {
-      const std::string end =
-          file.to.starts_with(stem) ? file.to.substr(stem.size()) : pathExtensionKeepCase(file.to);
-      others.push_back({file.from, joined(stem, "_", std::to_string(number), end)});
+      const std::string own = file.to.starts_with(stem) ? stem : pathStripExtension(file.to);
+      others.push_back(
+          {file.from, joined(own, "_", std::to_string(number), file.to.substr(own.size()))});
     }
     const auto isTaken = [&](const Renaming& file) { return fs::exists(file.to, failure); };
     if (std::ranges::any_of(others, isTaken)) continue;

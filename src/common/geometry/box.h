@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <span>
 
 #include "common/geometry/point.h"
 
@@ -30,5 +31,11 @@ struct Box {
            minY <= other.maxY + margin && other.minY <= maxY + margin;
   }
 };
+
+inline Box boxAround(std::span<const Point> points) {
+  Box box;
+  for (const Point p : points) box.add(p);
+  return box;
+}
 
 }  // namespace vortan

@@ -32,8 +32,8 @@ void warnOfShortened(const std::vector<std::string>& changes) {
   if (changes.empty()) return;
   constexpr std::size_t most = 20;
   const std::size_t shown = std::min(most, changes.size());
-  msgWrite(1, joined("WARNING - ", strFromInt(std::ssize(changes)),
-                     " names are too long for IDs of the model's network and were shortened:"));
+  msgWrite(1, joined("WARNING - IDs of the model's network have at most ",
+                     strFromInt(std::int64_t{longestId}), " characters. Shortened:"));
   for (std::size_t i = 0; i < shown; ++i) printLine("          ", changes[i]);
   if (changes.size() > shown) printLine("          ...");
 }

@@ -48,6 +48,8 @@ struct SectionTable {
 // when this run has a table of that name.
 SectionTable claimSectionTable(std::string_view folder, std::string_view name);
 
+// Where many are written, put an OutputSet around them: it is many times faster when they replace
+// those of an earlier run.
 void writeSectionTable(const std::string& file, std::string_view heading, std::size_t rows,
                        const AppendRow& append);
 

@@ -83,20 +83,23 @@ TEST(OutputFile, IsKeptUnderAnotherNameWhenNobodyFreesItsOwn) {
   folder.write("a.shp", "old");
   folder.write("a_2.dbf", "other");
   const ProgramResult run = session(folder, [] {
-    int shp = 0, dbf = 0;
+    int shp = 0, dbf = 0, csv = 0;
     ENTEX_OPEN_FREE_UNIT(shp, "O ", "a.shp");
     ENTEX_OPEN_FREE_UNIT(dbf, "O ", "a.dbf");
+    ENTEX_OPEN_FREE_UNIT(csv, "O ", "b.csv");
     fileUnit(shp).write("new shp");
     fileUnit(dbf).write("new dbf");
     fs::create_directories("a.dbf/in the way");
     OutputSet files;
     ENTEX_CLOSE_UNIT(shp);
     ENTEX_CLOSE_UNIT(dbf);
+    ENTEX_CLOSE_UNIT(csv);
     files.takeNames();
   });
   EXPECT_EQ(run.status, 1);
   EXPECT_TRUE(run.printed("The result is kept as \"a_3.shp\"")) << run.output;
-  EXPECT_EQ(folder.names(), (std::vector<std::string>{"a.shp", "a_2.dbf", "a_3.dbf", "a_3.shp"}));
+  EXPECT_EQ(folder.names(),
+            (std::vector<std::string>{"a.shp", "a_2.dbf", "a_3.dbf", "a_3.shp", "b_3.csv"}));
   EXPECT_EQ(folder.read("a.shp"), "old");
   EXPECT_EQ(folder.read("a_3.dbf"), "new dbf");
 }

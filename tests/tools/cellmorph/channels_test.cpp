@@ -107,7 +107,7 @@ TEST_F(CellmorphChannels, SectionsTakeTheirElevationsFromGrids) {
   const ProgramResult result = run({"-xs", "1d_cut_a.mif", "-branch", "1d_br_a.mif", "dem.asc",
                                     "upper.asc", "-mat", "upper.asc", "-default_n3.6"});
   ASSERT_EQ(result.status, 0);
-  EXPECT_TRUE(result.printed("1 points of 1 cross-sections have no elevation"));
+  EXPECT_TRUE(result.printed("Points: 1 Cross-sections: 1"));
   EXPECT_EQ(featuresOf(folder.path("1d_xs_a.mif")),
             (Lines{"csv\\Creek_15.0.csv|XZ|M|||||||0|0|0|LINESTRING (120 220,120 230,120 240)",
                    "a_b.csv|XZ|M|||||||-1|0|0|LINESTRING (101 210,110 210,120 210)",

@@ -179,6 +179,8 @@ void writeNetworks(const S& settings, std::vector<XS_CHANNEL_TYPE>& channels) {
 void channels(const Settings& settings) {
   printLine("\nProcessing .egc File... ");
   if (settings.inputFiles.size() > 1) failRun("ERROR - Only one .egc file can be specified.");
+  printLine("\nInitialising cross-section array...\n   Done.");
+  printLine("\nInitialising branches...\n   Done.");
   const std::string& file = settings.inputFiles[0];
   printLine("\nOpening input .egc file: ", file);
   S egc;

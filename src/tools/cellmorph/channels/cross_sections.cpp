@@ -29,9 +29,11 @@ void crossSections(const Settings& settings) {
   printLine("\nProcessing -xs option... ");
   const std::vector<std::string>& materialGrids = settings.materialFiles;
   checkMaterials(materialGrids);
+  printLine("\nInitialising cross-section array...\n   Done.");
   RiverLines lines;
   xs_read_sections(settings.sectionLayer, lines);
   if (!settings.branchLayer.empty()) {
+    printLine("\nInitialising branches...\n   Done.");
     xs_read_branches(settings.branchLayer, lines);
     xs_snap_sections(lines);
     const std::vector<XS_CHANNEL_TYPE> channels = xs_split_network(lines);

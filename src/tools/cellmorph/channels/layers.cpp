@@ -1,7 +1,6 @@
 // The layers of the network, of the cross-sections and of their samples.
 #include <algorithm>
 #include <cmath>
-#include <limits>
 
 #include "common/files/run.h"
 #include "common/geometry/measures.h"
@@ -18,6 +17,14 @@ namespace {
 std::string_view nwk_pen_clause(std::string_view type) {
   if (strEqualNoCase(type, "S")) return "   Pen (2,59,255)";
   return strEqualNoCase(type, "X") ? "   Pen (2,3,16711680)" : "";
+}
+
+FeatureWriter xs_nwk_template(const std::string& name, const NetworkOutput& output) {
+  std::vector<GisField> fields = networkFields(output.layout);
+  if (output.bendiness)
+    for (const char* field : {"Actual_Len", "Min_Len", "Sinuosity_Index"})
+      fields.push_back({field, GisFieldType::real});
+  return {name, "L", fields};
 }
 
 void addBendiness(GisRecord& record, const std::vector<Point>& line) {
@@ -75,11 +82,7 @@ void nameTables(RiverLines& lines, const std::vector<std::string>& folders) {
 
 void xs_write_network(const std::string& name, const std::vector<XS_CHANNEL_TYPE>& channels,
                       std::size_t file_index, const NetworkOutput& output) {
-  std::vector<GisField> fields = networkFields(output.layout);
-  if (output.bendiness)
-    for (const char* field : {"Actual_Len", "Min_Len", "Sinuosity_Index"})
-      fields.push_back({field, GisFieldType::real});
-  FeatureWriter layer(name, "L", fields);
+  FeatureWriter layer = xs_nwk_template(name, output);
   for (const XS_CHANNEL_TYPE& channel : channels) {
     if (channel.file_index != file_index) continue;
     GisRecord record = networkRecord(channel.attributes, output.layout);

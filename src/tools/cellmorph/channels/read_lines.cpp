@@ -42,12 +42,6 @@ class LineReader : public FeatureReader {
   std::string_view unreadable_;
 };
 
-Box boxAround(const std::vector<Point>& line) {
-  Box box;
-  for (const Point p : line) box.add(p);
-  return box;
-}
-
 bool isFalse(std::string_view text) {
   constexpr std::array words{"F", "N", "False", "No"};
   return std::ranges::any_of(words, [&](const char* word) { return strEqualNoCase(text, word); });
@@ -77,7 +71,7 @@ XS_BRANCH_TYPE readBranch(const LineReader& layer, std::size_t number) {
                         .roughness = layer.numberOr0(1),
                         .ucs = "T",
                         .form_loss = layer.numberOr0(3),
-                        .channel_type = layer.fields().size() > 4 ? layer.text(4) : "",
+                        .channel_type = layer.fields().size() > 4 ? strLeft(layer.text(4), 4) : "",
                         .file_index = number,
                         .line = layer.points()};
   if (branch.roughness < 0.0001F) {

@@ -3,6 +3,7 @@
 #include <atomic>
 #include <cmath>
 
+#include "common/files/output_file.h"
 #include "common/files/run.h"
 #include "common/geometry/measures.h"
 #include "common/messages/messages.h"
@@ -122,8 +123,9 @@ void fillGaps(std::vector<XS_SECTION_TYPE>& sections) {
     if (points > before) ++gaps;
   }
   if (points > 0)
-    msgWrite(1, joined("WARNING - ", strFromInt(points), " points of ", strFromInt(gaps),
-                       " cross-sections have no elevation. Their tables hold -9999."));
+    msgWrite(
+        1, joined("WARNING - No grid gives an elevation at some places, which get -9999. Points: ",
+                  strFromInt(points), " Cross-sections: ", strFromInt(gaps)));
 }
 
 void xs_write_csv(const std::vector<XS_SECTION_TYPE>& sections, bool withMaterials) {
@@ -145,11 +147,13 @@ void xs_write_csv(const std::vector<XS_SECTION_TYPE>& sections, bool withMateria
                         appendFixed(row, std::int64_t{std::llround(samples[i].mat)}, 8);
                       });
   };
+  OutputSet tables;
   for (const XS_SECTION_TYPE& section : sections) {
     if (!section.extract) continue;
     printLine("Writing cross-section data to: ", section.attributes.Source);
     writeTable(section);
   }
+  tables.takeNames();
 }
 
 }  // namespace vortan::cellmorph

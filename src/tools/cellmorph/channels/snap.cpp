@@ -10,17 +10,10 @@ namespace {
 
 constexpr double tolerance = 0.001F;
 
-Box boxOf(Point a, Point b) {
-  Box box;
-  box.add(a);
-  box.add(b);
-  return box;
-}
-
 std::optional<Meeting> findSnap(const XS_SECTION_TYPE& section, const XS_BRANCH_TYPE& branch) {
   for (std::size_t b = 0; b < branch.line.size(); ++b) {
     const Point p = branch.line[b];
-    if (!section.extents.touches(boxOf(p, p), tolerance)) continue;
+    if (!section.extents.touches(boxAround({&p, 1}), tolerance)) continue;
     for (std::size_t s = 0; s < section.line.size(); ++s)
       if (std::abs(p.x - section.line[s].x) <= tolerance &&
           std::abs(p.y - section.line[s].y) <= tolerance)
@@ -32,7 +25,7 @@ std::optional<Meeting> findSnap(const XS_SECTION_TYPE& section, const XS_BRANCH_
 std::optional<Meeting> findCrossing(const XS_SECTION_TYPE& section, const XS_BRANCH_TYPE& branch) {
   for (std::size_t b = 1; b < branch.line.size(); ++b) {
     const Point from = branch.line[b - 1], to = branch.line[b];
-    if (!section.extents.touches(boxOf(from, to))) continue;
+    if (!section.extents.touches(boxAround({&branch.line[b - 1], 2}))) continue;
     for (std::size_t s = 1; s < section.line.size(); ++s) {
       const Point left = section.line[s - 1], right = section.line[s];
       if (INTERSECT_LINE_V2(from, to, left, right) != Crossing::both) continue;

@@ -82,6 +82,8 @@ void numberEqualIds(std::vector<XS_CHANNEL_TYPE>& channels) {
 }  // namespace
 
 std::vector<XS_CHANNEL_TYPE> xs_split_network(RiverLines& lines) {
+  printLine("\nAllocating memory for storing 1d_nwk data...\n    Done.");
+  printLine("\nAllocating memory for storing 1d_nwk coordinates...\n    Done.");
   printLine("\nSplitting branch data into network...");
   std::vector<std::vector<Piece>> pieces;
   for (XS_BRANCH_TYPE& branch : lines.branches) {

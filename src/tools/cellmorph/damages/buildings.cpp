@@ -59,8 +59,7 @@ Sample levelAtPoint(const Grid& grid, Point p) {
 
 Sample levelAtOutline(const Grid& grid, std::span<const Point> ring, InspectionMethod method,
                       CellFinder& finder) {
-  Box box;
-  for (const Point p : ring) box.add(p);
+  const Box box = boxAround(ring);
   const Box area{grid.xll, grid.xll + static_cast<double>(grid.columns) * grid.dx, grid.yll,
                  grid.yll + static_cast<double>(grid.rows) * grid.dx};
   if (!area.holds(box)) return {.isOutside = true};
