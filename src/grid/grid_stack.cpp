@@ -25,14 +25,16 @@ GridStack::GridStack(const std::vector<std::string>& names)
     if (areTooMany_) input.reader->pause();
   }
   rowsLeft_ = header().rows;
+  bandRows_ =
+      std::clamp<std::int64_t>(cellsOfBands / std::ssize(inputs_) / header().columns, 1, rowsLeft_);
 }
 
 bool GridStack::readBand() {
   if (rowsLeft_ == 0) return false;
   const std::int64_t grids = std::ssize(inputs_);
-  bandRows_ = std::clamp<std::int64_t>(cellsOfBands / grids / header().columns, 1, rowsLeft_);
-  rowsLeft_ -= bandRows_;
-  const auto cells = static_cast<std::size_t>(bandRows_ * header().columns);
+  const std::int64_t rows = std::min(bandRows_, rowsLeft_);
+  rowsLeft_ -= rows;
+  const auto cells = static_cast<std::size_t>(rows * header().columns);
   std::atomic<std::size_t> next = 0;
   const auto read = [&] {
     for (std::size_t i = next++; i < inputs_.size(); i = next++) {

@@ -21,6 +21,9 @@ class GridStack {
   // That of each grid. Compare them before the first band is read: the first one's size counts.
   const GridHeader& header(std::size_t grid = 0) const { return inputs_[grid].header; }
 
+  // In the bands of all grids.
+  std::int64_t cellsInMemory() const { return bandRows_ * header().columns * std::ssize(inputs_); }
+
   // Reads the next rows of every grid. False: there are none.
   bool readBand();
   // The cells of the band: the first one's place in a grid, and those of each grid.

@@ -203,6 +203,17 @@ std::unique_ptr<GridReader> gridOpenReader(std::string_view name, GridHeader& he
   return reader;
 }
 
+bool gridHasLayer(const LayerReference& name) {
+  const auto reader = openDriver(formatFor(name.file, GridMode::input).openInput, name.file);
+  bool isThere = false;
+  use(reader.get(), [&](GridReader& from) {
+    isThere = std::ranges::any_of(from.layers(), [&](const GridLayer& layer) {
+      return strEqualNoCase(layer.name, name.layer);
+    });
+  });
+  return isThere;
+}
+
 int gridOpenLayer(std::string_view name, GridMode mode, int format) {
   const bool isOutput = mode == GridMode::output;
   std::string path(strTrim(name));

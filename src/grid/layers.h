@@ -38,6 +38,9 @@ void gridCloseAll(int format = GRID_FORMAT_UNKNOWN);  // all formats, or only th
 // An input without a number, with its header read: for those who read any count of grids at once.
 std::unique_ptr<GridReader> gridOpenReader(std::string_view name, GridHeader& header);
 
+// Whether the file of a format with layers holds the one that is named.
+bool gridHasLayer(const LayerReference& name);
+
 int gridGetFormat(int id);
 std::string gridGetFileName(int id);   // companion files go beside it
 std::string gridGetExtension(int id);  // in lower case, with its dot

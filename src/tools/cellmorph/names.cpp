@@ -20,8 +20,8 @@ std::string withoutFullStop(std::string name) {
 std::string gridBaseName(const std::string& grid) {
   const LayerReference reference = gridLayerReference(grid);
   const std::string file = pathBaseName(reference.file);
-  return reference.layer.empty() || reference.isOwnLayer() ? file
-                                                           : joined(file, "_", reference.layer);
+  if (reference.layer.empty() || reference.isOwnLayer()) return file;
+  return reference.layer.starts_with(file) ? reference.layer : joined(file, "_", reference.layer);
 }
 
 std::string gridStem(const std::string& grid) {

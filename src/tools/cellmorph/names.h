@@ -15,7 +15,8 @@ std::string withoutGridExtension(std::string_view name);
 // Without the full stop that ended the sentence from which a name was copied.
 std::string withoutFullStop(std::string name);
 
-// A grid's name as a part of other names: no folder, no extension. "run.nc >> depth": "run_depth".
+// A grid's name as a part of other names: no folder, no extension. "run.nc >> depth" and
+// "run.nc >> run_depth" are both "run_depth".
 std::string gridBaseName(const std::string& grid);
 std::string gridStem(const std::string& grid);  // the same with its folder
 

@@ -29,8 +29,15 @@ std::string withoutSuffix(std::string name, std::string_view suffix) {
   return withoutSuffix(name, suffix.substr(0, number));
 }
 
-}  // namespace
+std::string outputName(const Settings& settings, const OutputRule& rule, const Names& inputs) {
+  if (!settings.outputName.empty()) return settings.outputName;
+  if (!rule.name) return joined(gridStem(inputs.front()), rule.suffix);
+  Settings named = settings;
+  named.inputFiles = inputs;
+  return rule.name(named);
+}
 
+// By an option, by the extension of -out, or as the operation or its first input has it.
 const GridFormat& outputFormat(const Settings& settings, const OutputRule& rule,
                                const Names& inputs) {
   int code = settings.format;
@@ -44,12 +51,15 @@ const GridFormat& outputFormat(const Settings& settings, const OutputRule& rule,
   return *format;
 }
 
-std::string outputName(const Settings& settings, const OutputRule& rule, const Names& inputs) {
-  if (!settings.outputName.empty()) return settings.outputName;
-  if (!rule.name) return joined(gridStem(inputs.front()), rule.suffix);
-  Settings named = settings;
-  named.inputFiles = inputs;
-  return rule.name(named);
+}  // namespace
+
+GridPlace outputPlace(const Settings& settings, const OutputRule& rule, const Names& inputs) {
+  const GridFormat& format = outputFormat(settings, rule, inputs);
+  GridPlace place = placeOf(outputName(settings, rule, inputs), format);
+  if (format.hasLayers && settings.outputName.empty() && !rule.fileSuffix.empty())
+    place.name.file =
+        joined(pathStripExtension(place.name.file), rule.fileSuffix, format.extension());
+  return place;
 }
 
 OwnOutputs::OwnOutputs(const Settings& settings, const OutputRule& rule, const Names& inputs)
@@ -57,7 +67,9 @@ OwnOutputs::OwnOutputs(const Settings& settings, const OutputRule& rule, const N
       format_(outputFormat(settings, rule, inputs)),
       isNamed_(!settings.outputName.empty()) {
   const auto add = [&](const Names& of) {
-    names_.insert(keyOf(placeOf(outputName(settings, rule, of), format_).name));
+    const GridPlace place = outputPlace(settings, rule, of);
+    names_.insert(keyOf(place.name));
+    if (format_.hasLayers) files_.insert(pathCanonical(place.name.file));
   };
   if (isNamed_) {
     add(inputs);
@@ -72,9 +84,13 @@ OwnOutputs::OwnOutputs(const Settings& settings, const OutputRule& rule, const N
 
 bool OwnOutputs::hold(const std::string& input, bool isTyped) const {
   if (gridFormatFromName(input) != format_.code) return false;
-  const std::string key = keyOf(gridLayerReference(input));
+  const LayerReference name = gridLayerReference(input);
+  const std::string key = keyOf(name);
   const bool hasCommonName = !rule_.suffix.empty() || rule_.name;
   if (hasCommonName && names_.contains(key)) return !(isTyped && isNamed_);
+  // A file that holds further grids only is named without a layer.
+  if (files_.contains(pathCanonical(name.file)) && name.isOwnLayer() && !gridHasLayer(name))
+    return true;
   for (std::string_view rest = rule_.others; !rest.empty();) {
     const std::string_view suffix = rest.substr(0, rest.find(' '));
     rest.remove_prefix(std::min(rest.size(), suffix.size() + 1));

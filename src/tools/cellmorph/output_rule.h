@@ -32,13 +32,9 @@ struct OutputRule {
   bool formatAdvice = false;  // "... To set use -asc or -flt."
 };
 
-// The format: by an option, by the extension of -out, or as the operation or its first input has
-// it. Ends the run when grids can't be written in it.
-const GridFormat& outputFormat(const Settings& settings, const OutputRule& rule,
-                               const std::vector<std::string>& inputs);
-// The common name, which needs no extension.
-std::string outputName(const Settings& settings, const OutputRule& rule,
-                       const std::vector<std::string>& inputs);
+// Where the grid with the common name goes. Ends the run when none can be written in that format.
+GridPlace outputPlace(const Settings& settings, const OutputRule& rule,
+                      const std::vector<std::string>& inputs);
 
 // All names that a run gives to its grids. When it is repeated, they lie among its inputs.
 class OwnOutputs {
@@ -54,6 +50,7 @@ class OwnOutputs {
   const GridFormat& format_;
   bool isNamed_;  // by -out
   std::set<std::string> names_;
+  std::set<std::string> files_;  // in formats with layers
 };
 
 }  // namespace vortan::cellmorph

@@ -195,12 +195,7 @@ void settleFiles(Settings& settings, const OutputRule* rule) {
   if (rule && rule->inputs == OutputRule::Inputs::two) takeThirdNameAsOutput(settings);
   expandInputNames(settings, rule);
   if (!rule) return;
-  const Names& inputs = settings.inputFiles;
-  const GridFormat& format = outputFormat(settings, *rule, inputs);
-  settings.output = placeOf(outputName(settings, *rule, inputs), format);
-  if (format.hasLayers && settings.outputName.empty() && !rule->fileSuffix.empty())
-    settings.output.name.file =
-        joined(pathStripExtension(settings.output.name.file), rule->fileSuffix, format.extension());
+  settings.output = outputPlace(settings, *rule, settings.inputFiles);
   showOutput(settings, *rule);
   findProjection(settings);
 }

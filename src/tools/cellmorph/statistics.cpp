@@ -186,6 +186,8 @@ void statistics(const Settings& settings) {
 
   GridStack stack = openGrids(settings.inputFiles);
   const GridHeader header = stack.header();
+  printLine("\nAllocating ", text(stack.cellsInMemory() / 250000),
+            " Mb of memory for storing all grids.");
   Results results(settings, header, ranks);
   readGrids(stack, [&](CellBlock& block) { results.take(block); });
   if (!settings.noSourceGrid) writeSourceLegend(legendName(settings), settings.inputFiles);

@@ -70,6 +70,22 @@ const Command commands[] = {
 INSTANTIATE_TEST_SUITE_P(All, RepeatedRuns, testing::ValuesIn(commands),
                          [](const auto& test) { return test.param.name; });
 
+TEST(InputGrids, LeaveOutFilesOfLayersThatTheRunWrites) {
+  const TemporaryFolder folder;
+  for (const char* name : {"g1.asc", "g2.asc"}) folder.write(name, asciiGrid({"1 2"}));
+  ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-conv", "-gpkg", "*.asc"}).status, 0);
+  const std::vector<std::vector<std::string>> runs = {
+      {"-b", "-statMin", "g*.gpkg"}, {"-b", "-statMin", "g*.gpkg", "-out", "g.gpkg"}};
+  for (const std::vector<std::string>& arguments : runs) {
+    ASSERT_EQ(runIn(folder, "cellmorph", arguments).status, 0);
+    const std::vector<std::string> names = folder.names();
+    const ProgramResult second = runIn(folder, "cellmorph", arguments);
+    EXPECT_EQ(second.status, 0) << second.output;
+    EXPECT_EQ(folder.names(), names);
+    for (const char* name : {"g1_stats.gpkg", "g.gpkg"}) std::filesystem::remove(folder.path(name));
+  }
+}
+
 TEST(InputGrids, LeaveOutSourceGridsOfOtherOperations) {
   const TemporaryFolder folder;
   folder.write("a.asc", asciiGrid({"1 2"}));
