@@ -53,15 +53,18 @@ Layers openLayers(const std::string& input, std::string_view extension, std::siz
            fieldsOfSection({{"Elevation", real}, {"Levee_ID", character, 100}})}};
 }
 
-void writeTable(const std::string& file, const SDF_SECTION& section,
-                const std::vector<ProfilePoint>& points) {
+// The result is the table's name in the layer of the surface lines.
+std::string writeTable(const std::string& folder, const SDF_SECTION& section,
+                       const std::vector<ProfilePoint>& points) {
+  const SectionTable table = claimSectionTable(folder, asFileName(section.name()));
   const bool hasRoughness = !section.roughness.empty();
-  writeSectionTable(file, hasRoughness ? R"("X","Z","N")" : R"("X","Z")", points.size(),
+  writeSectionTable(table.file, hasRoughness ? R"("X","Z","N")" : R"("X","Z")", points.size(),
                     [&](std::string& row, std::size_t i) {
                       appendFixed(row, points[i].chainage, 10, 3);
                       appendFixed(row += ',', points[i].z, 8, 4);
                       if (hasRoughness) appendFixed(row += ',', points[i].n, 7, 4);
                     });
+  return table.source;
 }
 
 void writeSurfaceLine(FeatureWriter& layer, const SDF_SECTION& section, const std::string& source,
@@ -77,10 +80,9 @@ void writeSurfaceLine(FeatureWriter& layer, const SDF_SECTION& section, const st
   layer.write(GisKind::polyline, line, sectionRecord(attributes, {.hasComments = true}));
 }
 
-void writeSurface(Layers& layers, const SDF_SECTION& section, const SectionTable& table) {
-  const Profile profile = profileOf(section);
-  writeTable(table.file, section, profile.points);
-  writeSurfaceLine(layers.surfaceLines, section, table.source, profile.points);
+void writeSurface(Layers& layers, const SDF_SECTION& section, const Profile& profile,
+                  const std::string& source) {
+  writeSurfaceLine(layers.surfaceLines, section, source, profile.points);
   for (const ProfilePoint& point : profile.points) {
     GisRecord record = recordOfSection(section);
     record.add({point.z, 10, 3});
@@ -106,23 +108,25 @@ void writeStreams(const std::string& input, std::string_view extension) {
 
 void writeSections(const std::string& input, std::string_view extension,
                    const std::vector<SDF_SECTION>& sections) {
-  std::vector<SectionTable> tables;
+  std::vector<Profile> profiles(sections.size());
+  std::vector<std::string> sources(sections.size());
   std::size_t sourceWidth = 0;
-  for (const SDF_SECTION& section : sections) {
-    tables.push_back(section.surface.empty()
-                         ? SectionTable()
-                         : claimSectionTable(pathFolder(input), asFileName(section.name())));
-    sourceWidth = std::max(sourceWidth, tables.back().source.size());
+  for (std::size_t i = 0; i < sections.size(); ++i) {
+    const SDF_SECTION& section = sections[i];
+    if (section.surface.empty()) {
+      printLine(
+          "\nWarning - No surface line for section in sdf, unable to export .csv format section.\n",
+          section.streamId, section.reachId, section.stationText);
+      continue;
+    }
+    profiles[i] = profileOf(section);
+    sources[i] = writeTable(pathFolder(input), section, profiles[i].points);
+    sourceWidth = std::max(sourceWidth, sources[i].size());
   }
   Layers layers = openLayers(input, extension, sourceWidth);
   for (std::size_t i = 0; i < sections.size(); ++i) {
     const SDF_SECTION& section = sections[i];
-    if (section.surface.empty())
-      printLine(
-          "\nWarning - No surface line for section in sdf, unable to export .csv format section.\n",
-          section.streamId, section.reachId, section.stationText);
-    else
-      writeSurface(layers, section, tables[i]);
+    if (!section.surface.empty()) writeSurface(layers, section, profiles[i], sources[i]);
     if (!section.cutLine.empty())
       layers.cutLines.write(GisKind::polyline, section.cutLine, recordOfSection(section));
   }

@@ -180,7 +180,8 @@ void readHeader(SdfLines& lines, SDF_SECTION& section) {
   read("STREAM ID:", "Stream ID:", section.streamId);
   read("REACH ID:", "REACH ID:", section.reachId);
   read("STATION:", "STATION:", section.stationText);
-  section.stationText.resize(std::min(section.stationText.find('*'), section.stationText.size()));
+  std::string& station = section.stationText;
+  station = strTrimRight(station.substr(0, station.find('*')));
 }
 
 void checkStation(const SDF_SECTION& section) {

@@ -116,13 +116,13 @@ std::vector<std::string> readNames(const ResultsFile& results, const ResultKind&
   return names;
 }
 
-std::vector<float> readValues(const ResultsFile& results, const ResultKind& kind) {
+UnsetVector<float> readValues(const ResultsFile& results, const ResultKind& kind) {
   printLine("Reading ", kind.word, "s...");
   const std::string call = joined("nf90_get_var (", kind.word, "s)");
   const Table table = findTable(results, kind, kind.values, call);
   if (table.columns != results.times.size())
     failRunAtOnce(joined("ERROR - Variable \"", kind.values, "\" has other times than \"time\"."));
-  std::vector<float> values(locationCount(results, kind) * table.columns);
+  UnsetVector<float> values(locationCount(results, kind) * table.columns);
   ncCall(call, nc_get_var_float, results.file, table.variable, values.data());
   printLine("   Finished reading ", kind.word, "s.");
   return values;

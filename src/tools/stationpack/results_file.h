@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "common/netcdf/file.h"
+#include "host/memory.h"
 
 namespace vortan::stationpack {
 
@@ -38,6 +39,6 @@ std::size_t locationCount(const ResultsFile& results, const ResultKind& kind);
 // Without the blanks and NULs that fill them up.
 std::vector<std::string> readNames(const ResultsFile& results, const ResultKind& kind);
 // All times of the first location, all times of the second and so on.
-std::vector<float> readValues(const ResultsFile& results, const ResultKind& kind);
+UnsetVector<float> readValues(const ResultsFile& results, const ResultKind& kind);
 
 }  // namespace vortan::stationpack

@@ -11,7 +11,7 @@ namespace vortan::stationpack {
 
 struct StationVariable {
   const char* name;
-  std::vector<float> values;  // by time and station
+  UnsetVector<float> values;  // by time and station
 };
 
 // Still open.

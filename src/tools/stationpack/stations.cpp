@@ -34,8 +34,8 @@ Stations::Stations(const std::vector<Names>& locations) {
 
 std::size_t Stations::find(const std::string& name) const { return places_.at(keyOf(name)); }
 
-std::vector<float> valuesOfStations(const Stations& stations, const Names& locations,
-                                    const std::vector<float>& values, std::string_view word) {
+UnsetVector<float> valuesOfStations(const Stations& stations, const Names& locations,
+                                    const UnsetVector<float>& values, std::string_view word) {
   const std::size_t stationCount = stations.names().size();
   std::vector<std::size_t> locationOf(stationCount, none);
   for (std::size_t i = 0; i < locations.size(); ++i) {
@@ -46,15 +46,15 @@ std::vector<float> valuesOfStations(const Stations& stations, const Names& locat
     location = i;
   }
   const std::size_t times = values.size() / locations.size();
-  std::vector<float> turned(times * stationCount, missing);
+  UnsetVector<float> turned(times * stationCount);
   // In blocks of stations, so that their values stay at hand for the next times.
   constexpr std::size_t blockSize = 64;
   forRanges(static_cast<std::int64_t>(times), [&](std::int64_t from, std::int64_t to) {
     for (std::size_t first = 0; first < stationCount; first += blockSize)
       for (auto t = static_cast<std::size_t>(from); t < static_cast<std::size_t>(to); ++t)
         for (std::size_t s = first; s < std::min(first + blockSize, stationCount); ++s)
-          if (locationOf[s] != none)
-            turned[t * stationCount + s] = values[locationOf[s] * times + t];
+          turned[t * stationCount + s] =
+              locationOf[s] == none ? missing : values[locationOf[s] * times + t];
   });
   return turned;
 }

@@ -28,7 +28,7 @@ class Stations {
 // Turns values by location and time into values by time and station. `missing` stands where a
 // station has none.
 inline constexpr float missing = -99999;
-std::vector<float> valuesOfStations(const Stations& stations, const Names& locations,
-                                    const std::vector<float>& values, std::string_view word);
+UnsetVector<float> valuesOfStations(const Stations& stations, const Names& locations,
+                                    const UnsetVector<float>& values, std::string_view word);
 
 }  // namespace vortan::stationpack

@@ -32,7 +32,7 @@ BEGIN CROSS-SECTIONS:
   CROSS-SECTION:
     STREAM ID:Creek
     REACH ID:Upper/North
-    STATION:5300.5*copied
+    STATION:5300.5 *copied
     NVALUES:
       0, 0.06
       0.25, 0.03
