@@ -195,7 +195,7 @@ class MifOutput : public LayerOutput {
     if (value.isNone()) return;
     if (type == GisFieldType::character || type == GisFieldType::logical)
       appendQuoted(text_, value.text(buffer_));
-    else if (!isNumber(type) || value.real())
+    else if (!isNumber(type) || value.isNumber())
       value.appendTo(text_);
   }
 

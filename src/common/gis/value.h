@@ -33,6 +33,7 @@ class GisValue {
   bool isNone() const { return std::holds_alternative<std::monostate>(value_); }
   // Nothing unless the whole value is a number of that kind.
   std::optional<double> real() const;
+  bool isNumber() const { return isText() ? real().has_value() : !isNone(); }
   std::optional<std::int64_t> integer() const;
   // Numbers without the blanks of their width. "" for nothing.
   std::string text() const;

@@ -42,12 +42,12 @@ struct ConduitTable {
 };
 
 std::vector<ConduitTable> findTables(const Conversion& conversion) {
+  const std::string folder = joined(conversion.folder, "xs/");
   std::vector<ConduitTable> tables;
   for (const SWMM_CONDUIT_TYPE& conduit : conversion.model.conduits) {
     const SWMM_XSECTION_TYPE& section = *conversion.model.xsections.find(conduit.name);
     if (std::ranges::find(kinds, section.shape->form, &TableKind::form) != std::end(kinds))
-      tables.push_back({conduit, section,
-                        claimSectionTable(conversion.folder + "xs/", asFileName(conduit.name))});
+      tables.push_back({conduit, section, claimSectionTable(folder, asFileName(conduit.name))});
   }
   return tables;
 }
@@ -72,6 +72,7 @@ void writeHeightWidthTables(Conversion& conversion) {
   if (tables.empty()) return;
   printLine("\nWriting 1d_HW file for I type channels\n");
   conversion.hasSections = true;
+  conversion.makeSectionFolder();
   std::size_t sourceWidth = 0;
   for (const ConduitTable& one : tables)
     sourceWidth = std::max(sourceWidth, one.table.source.size());

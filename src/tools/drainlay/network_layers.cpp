@@ -108,6 +108,7 @@ void writeLinks(Conversion& conversion) {
   };
 
   if (model.conduits.size() > 0) printLine("\nOutputting conduit data to 1d_nwk file.");
+  if (model.losses.size() > 0) printLine("\nProcessing information from [LOSSES] block");
   for (const SWMM_CONDUIT_TYPE& conduit : model.conduits)
     write(conduit, "conduit", convertConduits(conversion, conduit));
   if (model.weirs.size() > 0)

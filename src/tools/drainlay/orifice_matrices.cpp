@@ -116,6 +116,8 @@ void writeOrificeMatrices(const Conversion& conversion) {
   if (count == 0) return;
   printLine("\nOutputting bottom ORIFICE data... found ", strFromInt(count),
             " bottom ORIFICES(s).");
+  conversion.makeFolder("matrix_flow",
+                        "ERROR 0005 - Could not make the output folder: matrix_flow.");
   for (const SWMM_ORIFICE_TYPE& orifice : model.orifices)
     if (orifice.isBottom()) writeMatrices(model, orifice);
 }

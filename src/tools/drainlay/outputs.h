@@ -29,6 +29,11 @@ struct Conversion {
   std::string layerName(std::string_view prefix, std::string_view ending = {}) const {
     return joined(folder, prefix, inputName, ending, extension);
   }
+  // A folder beside the input: "xs". It is made, or the run ends with that message.
+  std::string makeFolder(std::string_view name, std::string_view failure) const;
+  std::string makeSectionFolder() const {
+    return makeFolder("xs", "ERROR 0005 - Could not make the output folder for xs files.");
+  }
 };
 
 // The links and junctions (1d_nwk), with the attributes that each kind gets.

@@ -101,6 +101,13 @@ void Conversion::warnAndPause(std::string_view warning, std::string_view subject
   subjects.size() == 1 ? vortan::warnAndPause(text) : msgWrite(1, text);
 }
 
+std::string Conversion::makeFolder(std::string_view name, std::string_view failure) const {
+  const std::string made = joined(folder, name, "/");
+  std::string reason;
+  if (!pathCreateFolder(made, true, reason)) failRun(failure, reason);
+  return made;
+}
+
 void run(const Arguments& arguments) {
   entexRegistry().programName = "drainlay";
   printBuildAndArguments(arguments);

@@ -160,10 +160,11 @@ void convertSpecialXsections(SwmmModel& model) {
 void writeTransects(Conversion& conversion) {
   const SwmmModel& model = conversion.model;
   printLine("\nOutputting transect data to .csv file.\n");
+  const std::string folder = conversion.makeSectionFolder();
   std::vector<std::string> sources;
   std::size_t sourceWidth = 0;
   for (const SWMM_TRANSECT_TYPE& transect : model.transects) {
-    sources.push_back(writeTable(conversion.folder + "xs/", transect).source);
+    sources.push_back(writeTable(folder, transect).source);
     sourceWidth = std::max(sourceWidth, sources.back().size());
   }
 

@@ -1,6 +1,10 @@
 // The command line, the projection, and input files in all their forms.
 #include <gtest/gtest.h>
 
+#include <fstream>
+#include <iterator>
+#include <random>
+
 #include "tools/drainlay/support.h"
 
 namespace vortan::test {
@@ -86,11 +90,32 @@ TEST_F(DrainlayRun, WritesIntoTheFolderOfItsInput) {
        "ERROR - A Header.mif or Projection.mif file does not exist in folder."},
       {{"-tab", "city/net.inp"}, "ERROR - Unknown option: -tab"},
       {{"city/none.inp"}, "Please enter the .inp file -> "},
+      {{"full/arch.inp"}, "ERROR 0005 - Could not make the output folder for xs files.\n"},
   };
+  folder.write("full/arch.inp",
+               "[JUNCTIONS]\nA 10\nB 8\n[COORDINATES]\nA 0 0\nB 100 0\n"
+               "[CONDUITS]\nC1 A B 50 0.013\n[XSECTIONS]\nC1 ARCH 3 4 0\n");
+  folder.write("full/xs", "a file");
   for (const auto& c : refusals) {
     const ProgramResult result = run(c.arguments);
     EXPECT_EQ(result.status, 1);
     EXPECT_TRUE(result.printed(c.message)) << result.output;
+  }
+}
+
+// Cut off and with a few bytes changed, a file does no more than end the run.
+TEST_F(DrainlayRun, SurvivesDamagedFiles) {
+  std::ifstream file(exampleFile("harbour.inp"));
+  const std::string whole(std::istreambuf_iterator<char>(file), {});
+  ASSERT_GT(whole.size(), 1000U);
+  std::minstd_rand random(3);
+  for (int i = 0; i < 20; ++i) {
+    std::string damaged = whole;
+    for (int k = 0; k < i % 4; ++k)
+      damaged[random() % damaged.size()] = static_cast<char>(random());
+    damaged.resize(damaged.size() / 4 + random() % damaged.size());
+    folder.write("net.inp", damaged);
+    EXPECT_LE(runIn(folder, "drainlay", {"net.inp"}).status, 1) << damaged;
   }
 }
 
