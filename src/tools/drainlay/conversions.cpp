@@ -12,8 +12,6 @@
 namespace vortan::drainlay {
 namespace {
 
-constexpr float usualRoughness = 0.018F;
-
 const SWMM_XSECTION_TYPE& xsectionOf(const SwmmModel& model, const SwmmLink& link,
                                      std::string_view kind) {
   if (const SWMM_XSECTION_TYPE* const found = model.xsections.find(link.name)) return *found;
@@ -86,7 +84,9 @@ NetworkAttributes convertWeirs(Conversion& conversion, const SWMM_WEIR_TYPE& wei
   channel.Comment = weir.name;
   const auto* const type = std::ranges::find_if(
       weirTypes, [&](const WeirType& each) { return strEqualNoCase(each.keyword, weir.type); });
-  if (type == std::end(weirTypes)) {
+  const bool isKnown = type != std::end(weirTypes);
+  conversion.hasUnsupportedWeirs |= !isKnown || !type->warning.empty();
+  if (!isKnown) {
     conversion.warnAndPause("WARNING - Weir type not yet supported by convertor. Weir type: ",
                             weir.type);
     return channel;
@@ -95,10 +95,7 @@ NetworkAttributes convertWeirs(Conversion& conversion, const SWMM_WEIR_TYPE& wei
   channel.US_Invert = channel.DS_Invert = level;
   channel.Width_or_Dia = static_cast<float>(type->width(section.geom2, section.geom1));
   if (type->hasCoefficient) channel.Height_Cont = weir.cd;
-  if (!type->warning.empty()) {
-    conversion.hasUnsupportedWeirs = true;
-    msgWrite(0, joined(type->warning, weir.name));
-  }
+  if (!type->warning.empty()) msgWrite(0, joined(type->warning, weir.name));
   return channel;
 }
 

@@ -92,7 +92,7 @@ void writeHeightWidthTables(Conversion& conversion) {
       writeTable(one, kind, model.isMetric);
       const SectionAttributes attributes = {
           .Source = one.table.source, .Type = "HW", .Flags = areas, .Columns = {"H", "W", areas}};
-      if (const auto line = crossLine(model, one.conduit, ""))
+      if (const auto line = crossLine(model, one.conduit))
         layer.write(GisKind::polyline, *line, sectionRecord(attributes));
     }
   }

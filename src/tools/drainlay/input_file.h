@@ -1,9 +1,7 @@
 // An EPA SWMM input file (.inp): sections, their rows, and the words of a row.
 //
 //   const SwmmFile file(name);
-//   file.forEachRow(junctions, [&](const SwmmRow& row) {
-//     levels.push_back(row.number(1));
-//   });
+//   file.forEachRow({"JUNCTIONS"}, [&](const SwmmRow& row) { levels.push_back(row.number(1)); });
 #pragma once
 
 #include <cstddef>
@@ -16,16 +14,15 @@ namespace vortan::drainlay {
 
 struct SwmmSection {
   std::string_view name;          // "CONDUITS"
-  std::string_view items;         // what its rows are: "conduits"
-  std::string_view row;           // one of them in messages: "[conduits] block"
+  std::string_view items{};       // what its rows are: "conduits"
+  std::string_view row{};         // one of them in messages: "[conduits] block"
   std::string_view incomplete{};  // the message when one lacks a needed value; "": the usual one
   std::string_view accepted{};    // how rows should look
 };
 
-// Words lie between blanks and tabs, or in double quotes; ";" begins a comment. Columns are
-// numbered from 0. A needed value that is missing or no number ends the run. Where a value may be
-// missing,
-// "*" stands for none.
+// Words lie between blanks and tabs, or in double quotes; ";" begins a comment. Columns count from
+// 0. The run ends at a needed value that is missing and at a text in place of a number. Where a
+// value may be missing, "*" stands for none.
 class SwmmRow {
  public:
   explicit SwmmRow(const SwmmSection& section) : section_(section) {}

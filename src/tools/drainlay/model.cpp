@@ -34,7 +34,7 @@ void readItems(const SwmmFile& file, const SwmmSection& section, NamedItems<Item
 }
 
 void readOptions(const SwmmFile& file, SwmmModel& model) {
-  file.forEachRow({"OPTIONS", "options", "[OPTIONS] block"}, [&](const SwmmRow& row) {
+  file.forEachRow({"OPTIONS"}, [&](const SwmmRow& row) {
     const std::string_view value = row.text(1, "");
     if (strEqualNoCase(row.text(0), "FLOW_UNITS"))
       model.isMetric = strEqualNoCase(value, "CMS") || strEqualNoCase(value, "LPS") ||
@@ -96,7 +96,7 @@ void readLinks(const SwmmFile& file, SwmmModel& model) {
                                        isGated(row, 6)};
             });
   for (const std::string_view section : {"PUMPS", "OUTLETS"})
-    file.forEachRow({section, "", ""},
+    file.forEachRow({section},
                     [&](const SwmmRow& row) { model.pumpsAndOutlets.push_back(row.text(0)); });
 }
 
@@ -210,6 +210,11 @@ SwmmModel::SwmmModel(const SwmmFile& file) {
     return SWMM_LOSS_TYPE{strEqualNoCase(row.text(4, "NO"), "YES")};
   });
   readVertices(file, *this);
+}
+
+Point SwmmModel::placeOf(std::string_view node) const {
+  if (const Point* const place = coordinates.find(node)) return *place;
+  failRun(joined("ERROR - Unable to find coordinates for node ", node));
 }
 
 std::optional<float> SwmmModel::invertOf(std::string_view node) const {

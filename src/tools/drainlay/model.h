@@ -85,8 +85,9 @@ struct SWMM_ORIFICE_TYPE : SwmmLink {
   std::optional<float> offset;
   float cd;
   bool gated;
-  SectionTable flows{}, areas{};  // the matrices of a bottom orifice
+  SectionTable flows{}, areas{};  // its matrices, when it gets some
 
+  bool hasMatrices() const { return !flows.file.empty(); }
   bool isBottom() const { return strEqualNoCase(type, "BOTTOM"); }
   std::string inletType() const { return joined(flows.source, " | ", areas.source); }
 };
@@ -136,6 +137,7 @@ struct SwmmModel {
   NamedItems<SWMM_LINK_VERTICES_TYPE> vertices;
   std::vector<std::string_view> pumpsAndOutlets;
 
+  Point placeOf(std::string_view node) const;  // ends the run when it has none
   // Nothing when the file has no such node.
   std::optional<float> invertOf(std::string_view node) const;
   // Of a weir or orifice with that offset.

@@ -15,20 +15,15 @@
 namespace vortan::drainlay {
 namespace {
 
-Point placeOf(const SwmmModel& model, std::string_view node) {
-  if (const Point* const place = model.coordinates.find(node)) return *place;
-  failRun(joined("ERROR - Unable to find coordinates for node ", node));
-}
-
-// An orifice without a place is left out.
-bool isPlaced(const SwmmModel& model, const SWMM_ORIFICE_TYPE& orifice) {
-  const auto isMissing = [&](std::string_view side, std::string_view node) {
-    if (model.coordinates.find(node)) return false;
-    msgWrite(1, joined("WARNING: Unable to find coordinates for ", side, " node ", node,
-                       " orifice ", orifice.name));
-    return true;
-  };
-  return !isMissing("us", orifice.node1) && !isMissing("ds", orifice.node2);
+// The node of the link that has no coordinates, and whether it is the one upstream.
+struct MissingNode {
+  std::string_view name;
+  bool isUpstream;
+};
+std::optional<MissingNode> missingNode(const SwmmModel& model, const SwmmLink& link) {
+  if (!model.coordinates.find(link.node1)) return MissingNode{link.node1, true};
+  if (!model.coordinates.find(link.node2)) return MissingNode{link.node2, false};
+  return std::nullopt;
 }
 
 // ---- The way of a link on the map
@@ -50,10 +45,10 @@ void reportOverlap(const SwmmLink& link, std::string_view kind, Point kept, Poin
 void followLink(const SwmmModel& model, const SwmmLink& link, std::string_view kind,
                 std::vector<Point>& line) {
   constexpr double samePlace = 1e-6;
-  line.assign(1, placeOf(model, link.node1));
+  line.assign(1, model.placeOf(link.node1));
   if (const SWMM_LINK_VERTICES_TYPE* const vertices = model.vertices.find(link.name))
     line.insert(line.end(), vertices->points.begin(), vertices->points.end());
-  line.push_back(placeOf(model, link.node2));
+  line.push_back(model.placeOf(link.node2));
   for (std::size_t k = line.size() - 1; k > 0 && line.size() > 2; --k) {
     const Point kept = line[k], before = line[k - 1];
     if (std::hypot(kept.x - before.x, kept.y - before.y) >= samePlace) continue;
@@ -62,10 +57,22 @@ void followLink(const SwmmModel& model, const SwmmLink& link, std::string_view k
   }
 }
 
-// ---- Names that a run gives
+// The result is the longest text that names them.
+std::size_t nameMatrices(const Conversion& conversion) {
+  std::size_t longest = 0;
+  for (SWMM_ORIFICE_TYPE& orifice : conversion.model.orifices) {
+    if (!orifice.isBottom() || missingNode(conversion.model, orifice)) continue;
+    const std::string stem = joined("matrix_flow/", asFileName(orifice.name));
+    orifice.flows = claimSectionTable(conversion.folder, stem + "_Q");
+    orifice.areas = claimSectionTable(conversion.folder, stem + "_A");
+    longest = std::max(longest, orifice.inletType().size());
+  }
+  return longest;
+}
 
-// The IDs of all links and junctions differ.
-void nameChannels(SwmmModel& model) {
+}  // namespace
+
+void giveIds(SwmmModel& model) {
   std::vector<std::string> names;
   const auto forEachOne = [&](const auto& use) {
     for (auto& conduit : model.conduits) use(conduit);
@@ -79,24 +86,8 @@ void nameChannels(SwmmModel& model) {
   forEachOne([&](auto& item) { item.id = std::move(*id++); });
 }
 
-// The result is the longest text that names them.
-std::size_t nameMatrices(const Conversion& conversion) {
-  std::size_t longest = 0;
-  for (SWMM_ORIFICE_TYPE& orifice : conversion.model.orifices) {
-    if (!orifice.isBottom()) continue;
-    const std::string stem = joined("matrix_flow/", asFileName(orifice.name));
-    orifice.flows = claimSectionTable(conversion.folder, stem + "_Q");
-    orifice.areas = claimSectionTable(conversion.folder, stem + "_A");
-    longest = std::max(longest, orifice.inletType().size());
-  }
-  return longest;
-}
-
-}  // namespace
-
 void writeLinks(Conversion& conversion) {
   SwmmModel& model = conversion.model;
-  nameChannels(model);
   const int inletTypeWidth = std::max(50, static_cast<int>(nameMatrices(conversion)));
   const NetworkLayout layout = {.inletTypeWidth = inletTypeWidth, .hasComment = true};
   FeatureWriter layer(conversion.layerName("1d_nwk_"), "L", networkFields(layout));
@@ -121,8 +112,14 @@ void writeLinks(Conversion& conversion) {
     printLine(
         "\nOutputting orifice data to 1d_nwk file - some SWMM orifice types do not have a direct "
         "conversion to VORTAN yet.");
-  for (const SWMM_ORIFICE_TYPE& orifice : model.orifices)
-    if (isPlaced(model, orifice)) write(orifice, "orifice", convertOrifices(conversion, orifice));
+  for (const SWMM_ORIFICE_TYPE& orifice : model.orifices) {
+    if (const auto missing = missingNode(model, orifice))
+      msgWrite(1, joined("WARNING: Unable to find coordinates for ",
+                         missing->isUpstream ? "us node " : "ds node ", missing->name, " orifice ",
+                         orifice.name));
+    else
+      write(orifice, "orifice", convertOrifices(conversion, orifice));
+  }
   conversion.hasOrifices = model.orifices.size() > 0;
   layer.close();
 }
@@ -133,7 +130,7 @@ void writeJunctions(const Conversion& conversion) {
   const NetworkLayout layout = {.hasComment = true};
   FeatureWriter layer(conversion.layerName("1d_nwk_", "_junctions"), "P", networkFields(layout));
   for (const SWMM_JUNCTION_TYPE& junction : model.junctions)
-    layer.writePoint(placeOf(model, junction.name),
+    layer.writePoint(model.placeOf(junction.name),
                      networkRecord(convertJunction(junction), layout));
   layer.close();
 }

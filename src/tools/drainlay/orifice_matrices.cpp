@@ -112,14 +112,14 @@ void writeMatrices(const SwmmModel& model, const SWMM_ORIFICE_TYPE& orifice) {
 
 void writeOrificeMatrices(const Conversion& conversion) {
   const SwmmModel& model = conversion.model;
-  const auto count = std::ranges::count_if(model.orifices, &SWMM_ORIFICE_TYPE::isBottom);
+  const auto count = std::ranges::count_if(model.orifices, &SWMM_ORIFICE_TYPE::hasMatrices);
   if (count == 0) return;
   printLine("\nOutputting bottom ORIFICE data... found ", strFromInt(count),
             " bottom ORIFICES(s).");
   conversion.makeFolder("matrix_flow",
                         "ERROR 0005 - Could not make the output folder: matrix_flow.");
   for (const SWMM_ORIFICE_TYPE& orifice : model.orifices)
-    if (orifice.isBottom()) writeMatrices(model, orifice);
+    if (orifice.hasMatrices()) writeMatrices(model, orifice);
 }
 
 }  // namespace vortan::drainlay

@@ -13,6 +13,8 @@
 
 namespace vortan::drainlay {
 
+inline constexpr float usualRoughness = 0.018F;  // where no conduit has one
+
 struct Conversion {
   SwmmModel& model;
   std::string folder;          // of the input, with its separator
@@ -36,7 +38,8 @@ struct Conversion {
   }
 };
 
-// The links and junctions (1d_nwk), with the attributes that each kind gets.
+// The links and junctions (1d_nwk), with the attributes that each kind gets. IDs come first.
+void giveIds(SwmmModel& model);
 void writeLinks(Conversion& conversion);
 void writeJunctions(const Conversion& conversion);
 NetworkAttributes convertConduits(Conversion& conversion, const SWMM_CONDUIT_TYPE& conduit);
@@ -54,10 +57,8 @@ void writeHeightWidthTables(Conversion& conversion);
 // The flow and the area of each bottom orifice for pairs of water levels.
 void writeOrificeMatrices(const Conversion& conversion);
 
-// A line across a link: at the middle between its nodes and as long as they are apart. Nothing,
-// with a WARNING, where there are no two nodes to put it between. `owner` names the link in
-// messages.
-std::optional<std::array<Point, 2>> crossLine(const SwmmModel& model, const SwmmLink& link,
-                                              std::string_view owner);
+// A line across a link, in the middle between its nodes and as long as they are apart. Nothing,
+// with a WARNING, where both lie in one place.
+std::optional<std::array<Point, 2>> crossLine(const SwmmModel& model, const SwmmLink& link);
 
 }  // namespace vortan::drainlay

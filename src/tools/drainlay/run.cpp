@@ -129,6 +129,7 @@ void run(const Arguments& arguments) {
                            .folder = pathFolder(settings.input),
                            .inputName = pathFileName(settings.input),
                            .extension = settings.mifOutput ? ".mif" : ".shp"};
+  giveIds(model);
   convertSpecialXsections(model);
   if (file.has("CONDUITS") || file.has("WEIRS") || file.has("ORIFICES")) writeLinks(conversion);
   if (file.has("JUNCTIONS")) writeJunctions(conversion);

@@ -17,8 +17,6 @@
 namespace vortan::drainlay {
 namespace {
 
-constexpr double usualRoughness = 0.018;  // where no conduit has the name
-
 // Heights and widths.
 std::vector<Point> openTable(const SWMM_XSECTION_TYPE& section) {
   const auto [height, width] = std::pair(section.geom1, section.geom2);
@@ -117,22 +115,15 @@ const SwmmLink* ownerOf(const SwmmModel& model, std::string_view link) {
 
 }  // namespace
 
-std::optional<std::array<Point, 2>> crossLine(const SwmmModel& model, const SwmmLink& link,
-                                              std::string_view owner) {
-  const Point* const from = model.coordinates.find(link.node1);
-  const Point* const to = model.coordinates.find(link.node2);
-  if (!from || !to) {
-    msgWrite(1, joined("WARNING: Unable to find coordinates for ", from ? "ds node " : "us node ",
-                       from ? link.node2 : link.node1, " conduit ", link.name, owner));
+std::optional<std::array<Point, 2>> crossLine(const SwmmModel& model, const SwmmLink& link) {
+  const Point from = model.placeOf(link.node1), to = model.placeOf(link.node2);
+  if (from == to) {
+    msgWrite(1, joined("WARNING: The nodes of ", link.name,
+                       " lie in one place. No line is drawn for its cross-section."));
     return std::nullopt;
   }
-  if (*from == *to) {
-    msgWrite(1, joined("WARNING: No line is drawn across conduit ", link.name, owner,
-                       ": its nodes lie in one place."));
-    return std::nullopt;
-  }
-  const Point middle = {(from->x + to->x) / 2, (from->y + to->y) / 2};
-  const Point half = {(to->y - from->y) / 2, (from->x - to->x) / 2};  // to the right of the link
+  const Point middle = {(from.x + to.x) / 2, (from.y + to.y) / 2};
+  const Point half = {(to.y - from.y) / 2, (from.x - to.x) / 2};  // to the right of the link
   return {{{{middle.x + half.x, middle.y + half.y}, {middle.x - half.x, middle.y - half.y}}}};
 }
 
@@ -187,7 +178,7 @@ void writeTransects(Conversion& conversion) {
                            transect.name, " conduit/weir ", name));
         continue;
       }
-      if (const auto line = crossLine(model, *link, joined(" transect ", transect.name)))
+      if (const auto line = crossLine(model, *link))
         layer.write(GisKind::polyline, *line, sectionRecord(attributes));
     }
   }

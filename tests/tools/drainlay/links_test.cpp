@@ -82,7 +82,7 @@ TEST_F(DrainlayLinks, OrificesAreMarkedForTheUser) {
   for (const auto& c : cases) {
     const ProgramResult result =
         convert("[ORIFICES]\nO1 A B " + c.orifice +
-                "\nLost A Nowhere SIDE 0 0.6\n[XSECTIONS]\nO1 " + c.xsection + "\n");
+                "\nLost A Nowhere BOTTOM 0 0.6\n[XSECTIONS]\nO1 " + c.xsection + "\n");
     ASSERT_EQ(result.status, 0) << result.output;
     EXPECT_TRUE(result.printed("Unable to find coordinates for ds node Nowhere orifice Lost\n"));
     EXPECT_EQ(links(), Lines{"O1|" + c.values + "|0|0|O1" + line}) << c.orifice;
@@ -115,6 +115,14 @@ TEST_F(DrainlayLinks, FollowTheirVertices) {
   EXPECT_TRUE(lines[0].ends_with("|LINESTRING (0 0,20 5,40 5,100 0)"));
   EXPECT_TRUE(lines[1].ends_with("|LINESTRING (0 0,50 9,100 0)"));
   EXPECT_TRUE(lines[2].ends_with("|LINESTRING (100 0,0 0)"));
+}
+
+TEST_F(DrainlayLinks, MayBeMissing) {
+  ASSERT_EQ(convert("").status, 0);
+  EXPECT_FALSE(folder.has("1d_nwk_net.inp.mif"));
+  const Lines nodes = featuresOf(folder.path("1d_nwk_net.inp_junctions.mif"));
+  ASSERT_EQ(nodes.size(), 2U);
+  EXPECT_TRUE(nodes[0].starts_with("A|Node|"));
 }
 
 TEST_F(DrainlayLinks, HaveShortNamesOfTheirOwn) {
