@@ -69,9 +69,7 @@ class AscWriter : public GridWriter {
   void close() override { ENTEX_CLOSE_UNIT(unit_); }
 
  private:
-  static bool isInteger(const GRID_PARAMS_TYPE& options) {
-    return strEqualNoCase(gridParam(options, "INT"), "YES");
-  }
+  static bool isInteger(const GRID_PARAMS_TYPE& options) { return gridParamIsYes(options, "INT"); }
   static int decimals(const GRID_PARAMS_TYPE& options) {
     int decimals = 3;
     strReadInt(gridParam(options, "DECIMAL_PRECISION"), decimals);

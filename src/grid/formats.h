@@ -138,5 +138,8 @@ std::unique_ptr<GridReader> openNcInput(const std::string& file);
 std::unique_ptr<GridWriter> openNcOutput(const std::string& file);
 std::unique_ptr<GridReader> openTifInput(const std::string& file);
 std::unique_ptr<GridWriter> openTifOutput(const std::string& file);
+std::unique_ptr<GridWriter> openGisOutput(const std::string& file);
+std::unique_ptr<GridWriter> openWrrOutput(const std::string& file);
+std::unique_ptr<GridWriter> openVgoOutput(const std::string& file);
 
 }  // namespace vortan

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <mutex>
 
+#include "common/gis/projection.h"
 #include "common/gpkg/catalogue.h"
 #include "common/text/about.h"
 #include "common/text/numbers.h"
@@ -95,6 +96,7 @@ class GpkgReader : public GridReader {
                            GPKG_KIND::raster);
     header_ = {};
     header_.projection.gpkg = gpkgProjection(gpkgReadProjection(*table_));
+    header_.projection.prj = prjTextOf(header_.projection.gpkg);
     readPlace();
     readKind();
     band_.clear();

@@ -4,7 +4,9 @@
 
 #include "common/files/paths.h"
 #include "common/messages/messages.h"
+#include "common/text/numbers.h"
 #include "common/text/text.h"
+#include "grid/formats.h"
 
 namespace vortan {
 namespace {
@@ -47,6 +49,18 @@ std::string_view gridParam(const GRID_PARAMS_TYPE& list, std::string_view key) {
     return strTrimRight(option.key) == key;
   });
   return found == list.rend() ? std::string_view() : found->values.front();
+}
+
+bool gridParamIsYes(const GRID_PARAMS_TYPE& list, std::string_view key) {
+  return strEqualNoCase(gridParam(list, key), "YES");
+}
+
+double gridParamNumber(const GRID_PARAMS_TYPE& list, std::string_view key, double withoutOption) {
+  const std::string_view text = gridParam(list, key);
+  double value = withoutOption;
+  if (!strIsBlank(text) && !strReadDouble(text, value))
+    throw GridError(joined("ERROR - The grid option ", key, " needs a number: ", text));
+  return value;
 }
 
 bool gridIsGridFileName(std::string_view name) {

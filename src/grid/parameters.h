@@ -21,6 +21,10 @@ using GRID_PARAMS_TYPE = std::vector<GRID_PARAM_TYPE>;
 GRID_PARAMS_TYPE gridParamsParse(std::span<const std::string> texts);
 // The first value of the last option with this key; "" when there is none.
 std::string_view gridParam(const GRID_PARAMS_TYPE& list, std::string_view key);
+bool gridParamIsYes(const GRID_PARAMS_TYPE& list, std::string_view key);
+// Throws GridError when the value is no number.
+double gridParamNumber(const GRID_PARAMS_TYPE& list, std::string_view key,
+                       double withoutOption = 0);
 
 bool gridIsGridFileName(std::string_view name);
 // The files that belong to a grid file, itself first when `includeName` is set.

@@ -183,6 +183,22 @@ TEST(GeoPackageGrids, OfOneFileAreReadSideBySideInBands) {
   EXPECT_EQ(same, 8);
 }
 
+TEST(GeoPackageGrids, TakeTheProjectionOfAPrjFileAndGiveItBack) {
+  const TemporaryFolder folder;
+  OGRSpatialReference system;
+  system.importFromEPSG(28356);
+  char* text = nullptr;
+  system.exportToWkt(&text);
+  folder.write("a.asc", asciiGrid({"1 2"}));
+  folder.write("a.prj", text);
+  ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-conv", "-gpkg", "a.asc"}).status, 0);
+  ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-conv", "-flt", "a.gpkg"}).status, 0);
+  const SQLITE_DATABASE database(folder.path("a.gpkg"), SQLITE_DATABASE::Access::read);
+  EXPECT_EQ(database.queryInteger("SELECT srs_id FROM gpkg_contents"), 28356);
+  EXPECT_EQ(folder.read("a.prj"), std::string(text) + "\n");
+  CPLFree(text);
+}
+
 TEST(GeoPackageGrids, LiveBesideLayersAndEachOther) {
   const TemporaryFolder folder;
   const std::string file = folder.path("town.gpkg");

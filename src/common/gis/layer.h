@@ -193,6 +193,7 @@ struct GisSettings {
   int objectCheckLevel = 0;
   bool ignoredObjectIsError = true;
   int logUnit = 0;
+  std::string gridExtension = ".shp";  // of grids that are written as layers
 };
 GisSettings& gisSettings();
 

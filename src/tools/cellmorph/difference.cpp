@@ -48,7 +48,9 @@ void difference(const Settings& settings) {
       if (hasValue(a) == hasValue(b)) return noValue;
       return hasValue(a) ? wetInFirst : wetInSecond;
     });
-    writeGrids(settings, after,
+    Settings withClasses = settings;
+    withClasses.writeOptions.push_back("INT=NO");  // a "_wd.vgo" would only say where it is wet
+    writeGrids(withClasses, after,
                {{"difference values", "", change}, {"wet/dry file", "_wd", classes}});
   }
   printLine();

@@ -181,11 +181,10 @@ void findProjection(Settings& settings) {
     break;
   }
   if (settings.projectionText.empty()) return;
-  if (format.hasPrjText) {
-    settings.ownProjection.prj = readPrjFile(settings.projectionText);
-  } else if (format.code == GRID_FORMAT_GPKG) {
+  if (format.code == GRID_FORMAT_GPKG)
     settings.ownProjection.gpkg = readGpkgProjection(settings.projectionText);
-  }
+  else if (format.hasPrjText)
+    settings.ownProjection.prj = readPrjFile(settings.projectionText);
 }
 
 }  // namespace
