@@ -41,10 +41,10 @@ std::string outputName(const Settings& settings, const OutputRule& rule, const N
 const GridFormat& outputFormat(const Settings& settings, const OutputRule& rule,
                                const Names& inputs) {
   int code = settings.format;
-  if (code <= 0) code = gridFormatFromName(settings.outputName);
-  if (code <= 0) code = rule.usualFormat;
-  if (code <= 0 && !inputs.empty()) code = gridFormatFromName(inputs.front());
-  const GridFormat* format = gridFormat(code <= 0 ? GRID_FORMAT_ASC : code);
+  if (code == 0) code = gridFormatFromName(settings.outputName);
+  if (code == 0) code = rule.usualFormat;
+  if (code == 0 && !inputs.empty()) code = gridFormatFromName(inputs.front());
+  const GridFormat* format = gridFormat(code == 0 ? GRID_FORMAT_ASC : code);
   if (!format->openOutput)
     failRun(joined("ERROR 0631 - ", format->extension(), " is not a supported GRID file format."),
             "        Use -asc or -flt.");
