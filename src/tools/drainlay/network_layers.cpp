@@ -15,15 +15,11 @@
 namespace vortan::drainlay {
 namespace {
 
-// The node of the link that has no coordinates, and whether it is the one upstream.
-struct MissingNode {
-  std::string_view name;
-  bool isUpstream;
-};
-std::optional<MissingNode> missingNode(const SwmmModel& model, const SwmmLink& link) {
-  if (!model.coordinates.find(link.node1)) return MissingNode{link.node1, true};
-  if (!model.coordinates.find(link.node2)) return MissingNode{link.node2, false};
-  return std::nullopt;
+// "ds node X7" when that end of the link has no coordinates, "" when both have.
+std::string missingEnd(const SwmmModel& model, const SwmmLink& link) {
+  if (!model.coordinates.find(link.node1)) return joined("us node ", link.node1);
+  if (!model.coordinates.find(link.node2)) return joined("ds node ", link.node2);
+  return "";
 }
 
 // ---- The way of a link on the map
@@ -61,7 +57,7 @@ void followLink(const SwmmModel& model, const SwmmLink& link, std::string_view k
 std::size_t nameMatrices(const Conversion& conversion) {
   std::size_t longest = 0;
   for (SWMM_ORIFICE_TYPE& orifice : conversion.model.orifices) {
-    if (!orifice.isBottom() || missingNode(conversion.model, orifice)) continue;
+    if (!orifice.isBottom() || !missingEnd(conversion.model, orifice).empty()) continue;
     const std::string stem = joined("matrix_flow/", asFileName(orifice.name));
     orifice.flows = claimSectionTable(conversion.folder, stem + "_Q");
     orifice.areas = claimSectionTable(conversion.folder, stem + "_A");
@@ -113,9 +109,9 @@ void writeLinks(Conversion& conversion) {
         "\nOutputting orifice data to 1d_nwk file - some SWMM orifice types do not have a direct "
         "conversion to VORTAN yet.");
   for (const SWMM_ORIFICE_TYPE& orifice : model.orifices) {
-    if (const auto missing = missingNode(model, orifice))
-      msgWrite(1, joined("WARNING: Unable to find coordinates for ",
-                         missing->isUpstream ? "us node " : "ds node ", missing->name, " orifice ",
+    const std::string missing = missingEnd(model, orifice);
+    if (!missing.empty())
+      msgWrite(1, joined("WARNING: Unable to find coordinates for ", missing, " orifice ",
                          orifice.name));
     else
       write(orifice, "orifice", convertOrifices(conversion, orifice));
