@@ -1,5 +1,5 @@
-// Values spread into arrays of bits and gathered from them, as some codecs of grid files need them.
-// An array holds one bit in each element: 0, or anything else for 1.
+// Values spread into arrays of bits and gathered from them. An array holds one bit in each element:
+// 0, or anything else for 1.
 #pragma once
 
 #include <cstdint>

@@ -12,7 +12,9 @@ namespace {
 
 using Bytes = std::span<const std::byte>;
 
-constexpr std::string_view unreadable = "ERROR 0635 - Unexpected issue reading TIF Header";
+[[noreturn]] void failForHeader() {
+  throw GridError("ERROR 0635 - Unexpected issue reading TIF Header");
+}
 
 // ---- Types of fields
 
@@ -117,7 +119,7 @@ class DirectoryReader {
     std::set<std::int64_t> visited;
     header_.ifdCount = 0;
     while (offset != 0) {
-      if (!visited.insert(offset).second) throw GridError(std::string(unreadable));
+      if (!visited.insert(offset).second) failForHeader();
       if (++header_.ifdCount == band) break;
       offset = offsetAt(endOfEntries(offset));
     }
@@ -125,7 +127,6 @@ class DirectoryReader {
   }
 
   Bytes bytes(std::int64_t offset, std::int64_t count) {
-    if (!source_.holds(offset, count)) throw GridError(std::string(unreadable));
     return source_.bytes(offset, count, buffer_);
   }
   template <typename Value>
@@ -156,7 +157,7 @@ class DirectoryReader {
   std::int64_t entryCount(std::int64_t directory) {
     const std::int64_t count =
         header_.isBig ? number<std::int64_t>(directory) : number<std::uint16_t>(directory);
-    if (count < 0 || count > source_.size()) throw GridError(std::string(unreadable));
+    if (count < 0 || count > source_.size()) failForHeader();
     return count;
   }
   std::int64_t endOfEntries(std::int64_t directory) {
@@ -182,8 +183,7 @@ class DirectoryReader {
                                              : fromBytes<std::uint32_t>(entry + 4, order);
     const FieldType* type = fieldType(read.type);
     if (!type) return;
-    if (count < (header_.isBig ? 1 : 0) || count > source_.size())
-      throw GridError(std::string(unreadable));
+    if (count < (header_.isBig ? 1 : 0) || count > source_.size()) failForHeader();
     const std::int64_t size = count * type->size;
     const std::int64_t room = layoutOf(header_).valueSize;
     const std::byte* values = entry + layoutOf(header_).entrySize - room;
@@ -195,7 +195,7 @@ class DirectoryReader {
       type->read(bytes(offset, size), order, read);
     }
     if (read.type == tiffLong8 && std::ranges::any_of(read.integers, [](auto v) { return v < 0; }))
-      throw GridError(std::string(unreadable));
+      failForHeader();
   }
 
   const TiffSource& source_;
@@ -207,11 +207,11 @@ class DirectoryReader {
 
 Bytes TiffSource::bytes(std::int64_t offset, std::int64_t count,
                         std::vector<std::byte>& buffer) const {
-  if (!holds(offset, count)) throw GridError(std::string(unreadable));
+  if (!holds(offset, count)) failForHeader();
   const auto size = static_cast<std::size_t>(count);
   if (!file_) return bytes_.subspan(static_cast<std::size_t>(offset), size);
   if (buffer.size() < size) buffer.resize(size);
-  if (!file_->readAt(offset, buffer.data(), size)) throw GridError(std::string(unreadable));
+  if (!file_->readAt(offset, buffer.data(), size)) failForHeader();
   return {buffer.data(), size};
 }
 
