@@ -45,7 +45,7 @@ constexpr mode_t newFilePermissions = 0666;  // less the user's mask
 
 bool File::open(const std::string& name, Mode mode) {
   close();
-  constexpr int flags[] = {O_RDONLY, O_WRONLY | O_CREAT | O_TRUNC, O_WRONLY | O_CREAT | O_APPEND,
+  constexpr int flags[] = {O_RDONLY, O_WRONLY | O_CREAT, O_WRONLY | O_CREAT | O_APPEND,
                            O_RDWR | O_CREAT};
   if (mode != Mode::read) descriptor_ = openStandardStream(name);
   if (descriptor_ < 0) {
@@ -59,7 +59,8 @@ bool File::open(const std::string& name, Mode mode) {
     errno = EISDIR;
     return false;
   }
-  return true;
+  // Not by O_TRUNC: a file that was emptied goes to the disk when it is closed, and that takes time.
+  return mode != Mode::replace || size() == 0 || endAt(0);
 }
 
 bool File::close() {

@@ -12,6 +12,12 @@ ControlLine::ControlLine(std::string_view file, std::string_view text) : file_(f
   value_ = strTrim(value_);
 }
 
+std::string ControlLine::fileName() const {
+  const bool isQuoted = value_.size() > 1 && value_.front() == value_.back() &&
+                        (value_.front() == '"' || value_.front() == '\'');
+  return isQuoted ? value_.substr(1, value_.size() - 2) : value_;
+}
+
 bool ControlLine::holds(std::string_view words) const { return strContainsNoCase(command_, words); }
 
 std::string ControlLine::behind(std::string_view words) const {

@@ -39,6 +39,7 @@ class ControlLine {
   const std::string& text() const { return text_; }        // without its comment
   const std::string& command() const { return command_; }  // what stands before "=="
   const std::string& value() const { return value_; }      // and behind it; without "==" nothing
+  std::string fileName() const;  // the value as a name, which may stand in quotes
   const std::string& file() const { return file_; }
 
   template <typename Settings, std::size_t count>

@@ -203,7 +203,7 @@ Set XS Mat == 2
 Read GIS FLC == losses.mif
 FLC per Unit Length == 0.0125
 Branch Bendiness == On
-Output Nwk == my nets/a.mif
+Output Nwk == "my nets/a.mif"
 Output XS == my nets/b.mif
 Write Check == on
 )");

@@ -29,18 +29,40 @@ using S = EGC_SETTINGS_TYPE;
 
 // ---- Commands
 
-template <auto read>
-void readLines(S& settings, ControlLine& line) {
+// For commands whose value names a layer or grid.
+template <void (*use)(S& settings, const std::string& name)>
+void named(S& settings, ControlLine& line) {
   if (line.value().empty()) return line.refuseValue();
-  if (settings.lines.layerCount() > 0) printLine("\nProjection check not yet implemented.");
-  read(line.value(), settings.lines);
+  use(settings, withSpatialDatabase(line.fileName()));
 }
 
-void addFlcLayer(S& settings, ControlLine& line) {
-  if (line.value().empty()) return line.refuseValue();
+template <auto read>
+void readLines(S& settings, const std::string& layer) {
+  if (settings.lines.layerCount() > 0) printLine("\nProjection check not yet implemented.");
+  read(layer, settings.lines);
+}
+
+void addFlcLayer(S& settings, const std::string& layer) {
   if (settings.lines.flcLayers.size() == mostFlcLayers)
     failRun(joined("ERROR - More than ", strFromInt(mostFlcLayers), " FLC files specified."));
-  settings.lines.flcLayers.push_back(withSpatialDatabase(line.value()));
+  settings.lines.flcLayers.push_back(layer);
+}
+
+void readGridZ(S& settings, const std::string& grid) {
+  printLine("\nProccessing elevation grid.\n\nLoading grid data...");
+  xs_sample_grid(grid, settings.lines.sections, GridUse::elevations);
+}
+
+void readGridMat(S& settings, const std::string& grid) {
+  settings.egc_material_output = true;
+  printLine("\nProccessing materials grid.\n\nLoading grid data...");
+  xs_sample_grid(grid, settings.lines.sections, GridUse::materials);
+}
+
+template <auto setting>
+void nameOutput(S& settings, const std::string& layer) {
+  settings.*setting = layer;
+  gisFormatFromFileName(layer, false);  // ends the run before the work is done
 }
 
 // The number of a command that needs sections. False when there is none.
@@ -80,19 +102,6 @@ void setElevation(S& settings, ControlLine& line) {
     setSamples<&Sample::z>(settings.lines.sections, "elevations", elevation);
 }
 
-void readGridZ(S& settings, ControlLine& line) {
-  if (line.value().empty()) return line.refuseValue();
-  printLine("\nProccessing elevation grid.\n\nLoading grid data...");
-  xs_sample_grid(withSpatialDatabase(line.value()), settings.lines.sections, GridUse::elevations);
-}
-
-void readGridMat(S& settings, ControlLine& line) {
-  if (line.value().empty()) return line.refuseValue();
-  settings.egc_material_output = true;
-  printLine("\nProccessing materials grid.\n\nLoading grid data...");
-  xs_sample_grid(withSpatialDatabase(line.value()), settings.lines.sections, GridUse::materials);
-}
-
 template <auto setting>
 void switchOn(S& settings, ControlLine& line) {
   if (line.says("On")) settings.*setting = true;
@@ -102,30 +111,23 @@ void switchOff(S& settings, ControlLine& line) {
   if (line.says("Off")) settings.*setting = false;
 }
 
-template <auto setting>
-void nameOutput(S& settings, ControlLine& line) {
-  if (line.value().empty()) return line.refuseValue();
-  settings.*setting = withSpatialDatabase(line.value());
-  gisFormatFromFileName(settings.*setting, false);  // ends the run before the work is done
-}
-
 constexpr Command<S> commands[] = {
-    {"Read GIS Branch", readLines<xs_read_branches>},
-    {"Read MI Branch", readLines<xs_read_branches>},
-    {"Read GIS XS", readLines<xs_read_sections>},
-    {"Read MI XS", readLines<xs_read_sections>},
-    {"Read GIS FLC", addFlcLayer},
-    {"Read MI FLC", addFlcLayer},
+    {"Read GIS Branch", named<readLines<xs_read_branches>>},
+    {"Read MI Branch", named<readLines<xs_read_branches>>},
+    {"Read GIS XS", named<readLines<xs_read_sections>>},
+    {"Read MI XS", named<readLines<xs_read_sections>>},
+    {"Read GIS FLC", named<addFlcLayer>},
+    {"Read MI FLC", named<addFlcLayer>},
     {"Set XS dx", setSpacing},
     {"Set XS Mat", setMaterial},
     {"Set XS Z", setElevation},
-    {"Read Grid Z", readGridZ},
-    {"Read Grid Mat", readGridMat},
+    {"Read Grid Z", named<readGridZ>},
+    {"Read Grid Mat", named<readGridMat>},
     {"Branch Bendiness", switchOn<&S::egc_bendiness>},
     {"Write XS", switchOff<&S::egc_write_xs>},
     {"Write NWK", switchOff<&S::egc_write_nwk>},
-    {"Output Nwk", nameOutput<&S::egc_output_nwk_name>},
-    {"Output XS", nameOutput<&S::egc_output_xs_name>},
+    {"Output Nwk", named<nameOutput<&S::egc_output_nwk_name>>},
+    {"Output XS", named<nameOutput<&S::egc_output_xs_name>>},
     {"Set XS Buffer Distance", command::value<&S::egc_buffer_distance>},
     {"FLC per Unit Length", command::value<&S::egc_flc_per_length>},
     {"Write Check", switchOn<&S::egc_write_check>},

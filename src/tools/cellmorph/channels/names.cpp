@@ -3,8 +3,6 @@
 #include <span>
 
 #include "common/files/paths.h"
-#include "common/files/run.h"
-#include "common/gis/formats.h"
 #include "common/gis/layer_names.h"
 #include "common/messages/messages.h"
 #include "common/text/numbers.h"

@@ -1,11 +1,9 @@
 // Reads cross-sections, branches and the connectors among them from layers of lines.
 #include <algorithm>
 #include <array>
-#include <iterator>
 
 #include "common/files/run.h"
 #include "common/geometry/lines.h"
-#include "common/gis/formats.h"
 #include "common/gis/record.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -87,7 +85,7 @@ XS_BRANCH_TYPE readBranch(const LineReader& layer, std::size_t number) {
 
 void xs_read_sections(const std::string& layerName, RiverLines& lines) {
   printLine("\nOpening cross-section file ", layerName);
-  lines.sectionLayers.push_back(withSpatialDatabase(layerName));
+  lines.sectionLayers.push_back(layerName);
   LineReader layer(layerName, 7, unreadableSection);
   if (lines.layerCount() == 1) layer.get_layer_projection();
   const bool areCutLines = layer.fields().size() < 12;
@@ -126,7 +124,7 @@ Less than 12 attributes, expecting cut lines with the following attribute:
 
 void xs_read_branches(const std::string& layerName, RiverLines& lines) {
   printLine("\nGetting Branches from ", layerName);
-  lines.branchLayers.push_back(withSpatialDatabase(layerName));
+  lines.branchLayers.push_back(layerName);
   const std::size_t number = lines.branchLayers.size() - 1;
   LineReader layer(layerName, 4, unreadableBranch);
   if (lines.layerCount() == 1) layer.get_layer_projection();
