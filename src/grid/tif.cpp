@@ -59,10 +59,6 @@ void geotiffCheckSupported(const TIF_HEADER_TYPE& header) {
     throw GridError(joined(rule.message, rule.tag == tagSampleFormat ? tifSampleFormatText(value)
                                                                      : strFromInt(value)));
   }
-  if (std::ranges::any_of(header.entries, [](const TIF_DIR_TYPE& entry) {
-        return entry.tag >= tagTileWidth && entry.tag <= tagTileByteCounts;
-      }))
-    throw GridError("ERROR 0635 - VORTAN does not currently support tiled TIF file format");
   if (header.value(tagBitsPerSample, 1) != 32)
     throw GridError(
         "ERROR 0634 - VORTAN currently only supports 32 bit data precision in GeoTIFF files.");

@@ -134,7 +134,6 @@ TEST(GeoTiff, IsRefusedWithTheReason) {
       {{.bands = 2}, "Number of samples per pixel found: 2"},
       {{.options = "COMPRESS=LZW PREDICTOR=3"}, "or no predictor. Predictor found: 3"},
       {{.type = GDT_Int32}, "Current TIF is using: signed 32-bit integer"},
-      {{.options = "TILED=YES"}, "does not currently support tiled TIF file format"},
       {{.projection = "EPSG:4326"}, "GeoTIFF is using a geographic coordinate reference system"},
   };
   for (const auto& c : cases) {

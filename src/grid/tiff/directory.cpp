@@ -120,10 +120,20 @@ class DirectoryReader {
     header_.ifdCount = 0;
     while (offset != 0) {
       if (!visited.insert(offset).second) failForHeader();
-      if (++header_.ifdCount == band) break;
+      if (header_.ifdCount == 0 || !isOverview(offset)) ++header_.ifdCount;
+      if (header_.ifdCount == band) break;
       offset = offsetAt(endOfEntries(offset));
     }
     return offset;
+  }
+
+  // A smaller copy of the image before it, or its mask.
+  bool isOverview(std::int64_t directory) {
+    constexpr std::int64_t isSmaller = 1, isMask = 4;
+    readEntries(directory);
+    const std::int64_t kind = header_.value(tagNewSubfileType, 0);
+    header_.entries.clear();
+    return (kind & (isSmaller | isMask)) != 0;
   }
 
   Bytes bytes(std::int64_t offset, std::int64_t count) {

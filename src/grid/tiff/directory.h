@@ -37,6 +37,7 @@ class TiffSource {
 };
 
 enum TiffTag : int {
+  tagNewSubfileType = 254,
   tagImageWidth = 256,
   tagImageLength = 257,
   tagBitsPerSample = 258,
@@ -49,6 +50,8 @@ enum TiffTag : int {
   tagPlanarConfiguration = 284,
   tagPredictor = 317,
   tagTileWidth = 322,
+  tagTileLength = 323,
+  tagTileOffsets = 324,
   tagTileByteCounts = 325,
   tagSampleFormat = 339,
   tagModelPixelScale = 33550,
@@ -90,7 +93,8 @@ struct TIF_HEADER_TYPE {
   std::int64_t value(int tag, std::int64_t valueWithoutTag) const;
 };
 
-// The header and the directory of one band, counted from 1. Throws GridError.
+// The header and the directory of one band, counted from 1; overviews and masks don't count. Throws
+// GridError.
 TIF_HEADER_TYPE tifReadHeader(const TiffSource& source, std::int64_t band = 1);
 std::int64_t tifCountDirectories(const TiffSource& source);
 

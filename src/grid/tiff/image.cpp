@@ -16,13 +16,13 @@ namespace {
 constexpr int differences = 2;  // the predictor
 constexpr std::int64_t cellSize = sizeof(float);
 
-// Strips can be small, so threads take several of them at a time.
+// Strips and tiles can be small, so threads take several of them at a time.
 class Steps {
  public:
-  Steps(std::int64_t firstStrip, std::int64_t endStrip)
-      : first_(firstStrip),
-        end_(endStrip),
-        size_(std::clamp<std::int64_t>((endStrip - firstStrip) / (4 * threadCount()), 1, 32)) {}
+  Steps(std::int64_t first, std::int64_t end)
+      : first_(first),
+        end_(end),
+        size_(std::clamp<std::int64_t>((end - first) / (4 * threadCount()), 1, 32)) {}
 
   std::int64_t count() const { return (end_ - first_ + size_ - 1) / size_; }
   std::int64_t begin(std::int64_t step) const { return first_ + step * size_; }
@@ -56,39 +56,46 @@ TiffBand::TiffBand(const TiffSource& source, const TIF_HEADER_TYPE& header, doub
       order_(header.byteOrder),
       compression_(static_cast<int>(header.value(tagCompression, tiffPlain))),
       hasDifferences_(usesPredictor(compression_) && header.value(tagPredictor, 1) == differences),
+      isTiled_(header.find(tagTileWidth) != nullptr),
       rows_(header.value(tagImageLength, 0)),
       columns_(header.value(tagImageWidth, 0)),
       // Without the tag, or with its largest value, all rows are one strip.
-      storedRowsPerStrip_(std::min(header.value(tagRowsPerStrip, rows_), rows_)),
+      storedBlockRows_(isTiled_ ? header.value(tagTileLength, 0)
+                                : std::min(header.value(tagRowsPerStrip, rows_), rows_)),
       // Any row of a plain strip can be read alone.
-      rowsPerStrip_(compression_ == tiffPlain ? 1 : storedRowsPerStrip_),
+      blockRows_(compression_ == tiffPlain && !isTiled_ ? 1 : storedBlockRows_),
+      blockColumns_(isTiled_ ? header.value(tagTileWidth, 0) : columns_),
       noData_(noData) {
-  const TIF_DIR_TYPE* offsets = header.find(tagStripOffsets);
-  const TIF_DIR_TYPE* sizes = header.find(tagStripByteCounts);
-  if (!offsets || !sizes || rows_ < 1 || columns_ < 1 || storedRowsPerStrip_ < 1 ||
-      columns_ > mostCells / rows_)
+  const TIF_DIR_TYPE* offsets = header.find(isTiled_ ? tagTileOffsets : tagStripOffsets);
+  const TIF_DIR_TYPE* sizes = header.find(isTiled_ ? tagTileByteCounts : tagStripByteCounts);
+  if (!offsets || !sizes || std::min({rows_, columns_, storedBlockRows_, blockColumns_}) < 1 ||
+      columns_ > mostCells / rows_ || blockColumns_ > mostCells / storedBlockRows_)
     throw GridError("ERROR 0635 - Unexpected issue reading TIF Header");
 
-  const std::int64_t count = (rows_ - 1) / storedRowsPerStrip_ + 1;
+  blocksAcross_ = (columns_ - 1) / blockColumns_ + 1;
+  const std::int64_t count = ((rows_ - 1) / storedBlockRows_ + 1) * blocksAcross_;
   if (std::min(std::ssize(offsets->integers), std::ssize(sizes->integers)) < count) failForData();
   for (std::int64_t i = 0; i < count; ++i) {
-    const Strip strip{offsets->integers[static_cast<std::size_t>(i)],
+    const Block block{offsets->integers[static_cast<std::size_t>(i)],
                       sizes->integers[static_cast<std::size_t>(i)]};
-    const std::int64_t rows = std::min(storedRowsPerStrip_, rows_ - i * storedRowsPerStrip_);
-    const std::int64_t least =
-        rows * columns_ * cellSize / (compression_ == tiffPlain ? 1 : mostExpansion);
-    if (strip.size != 0 && (strip.size < least || !source.holds(strip.offset, strip.size)))
+    const std::int64_t least = storedRows(i, storedBlockRows_) * blockColumns_ * cellSize /
+                               (compression_ == tiffPlain ? 1 : mostExpansion);
+    if (block.size != 0 && (block.size < least || !source.holds(block.offset, block.size)))
       failForData();
-    strips_.push_back(strip);
+    blocks_.push_back(block);
   }
 }
 
-TiffBand::Strip TiffBand::strip(std::int64_t number) const {
-  const std::int64_t row = number * rowsPerStrip_;
-  const Strip& strip = strips_[static_cast<std::size_t>(row / storedRowsPerStrip_)];
-  if (compression_ != tiffPlain || strip.size == 0) return strip;
+// Tiles go on behind the last row.
+std::int64_t TiffBand::storedRows(std::int64_t block, std::int64_t blockRows) const {
+  return isTiled_ ? blockRows : std::min(blockRows, rows_ - block * blockRows);
+}
+
+TiffBand::Block TiffBand::block(std::int64_t number) const {
+  if (blockRows_ == storedBlockRows_) return blocks_[static_cast<std::size_t>(number)];
+  const Block& strip = blocks_[static_cast<std::size_t>(number / storedBlockRows_)];
   const std::int64_t size = columns_ * cellSize;
-  return {strip.offset + row % storedRowsPerStrip_ * size, size};
+  return {strip.offset + number % storedBlockRows_ * size, strip.size == 0 ? 0 : size};
 }
 
 // What one thread needs.
@@ -96,17 +103,17 @@ class TiffBand::Unpacker {
  public:
   explicit Unpacker(const TiffBand& band) : band_(band), codec_(band.compression_) {}
 
-  // The bit patterns of the values, the northern row first.
+  // The bit patterns of the values, the northern row first; none when the file leaves the block
+  // out.
   std::vector<std::uint32_t>& unpack(std::int64_t number) {
-    const Strip strip = band_.strip(number);
-    const std::int64_t rows =
-        std::min(band_.rowsPerStrip_, band_.rows_ - number * band_.rowsPerStrip_);
-    values_.resize(static_cast<std::size_t>(rows * band_.columns_));
-    if (strip.size == 0) {
-      std::ranges::fill(values_, std::bit_cast<std::uint32_t>(noValue));
+    const Block block = band_.block(number);
+    if (block.size == 0) {
+      values_.clear();
       return values_;
     }
-    const auto packed = band_.source_.bytes(strip.offset, strip.size, buffer_);
+    const std::int64_t rows = band_.storedRows(number, band_.blockRows_);
+    values_.resize(static_cast<std::size_t>(rows * band_.blockColumns_));
+    const auto packed = band_.source_.bytes(block.offset, block.size, buffer_);
     if (!codec_.unpack(packed, std::as_writable_bytes(std::span(values_)))) failForData();
     if (band_.order_ != machineByteOrder) {
       for (std::uint32_t& value : values_) value = reversedBytes(value);
@@ -117,9 +124,9 @@ class TiffBand::Unpacker {
 
  private:
   void addUp() {
-    for (auto row = values_.begin(); row != values_.end(); row += band_.columns_) {
+    for (auto row = values_.begin(); row != values_.end(); row += band_.blockColumns_) {
       std::uint32_t sum = 0;
-      for (std::uint32_t& value : std::span(row, static_cast<std::size_t>(band_.columns_)))
+      for (std::uint32_t& value : std::span(row, static_cast<std::size_t>(band_.blockColumns_)))
         value = sum += value;
     }
   }
@@ -132,32 +139,46 @@ class TiffBand::Unpacker {
 
 void TiffBand::readRows(std::int64_t first, std::span<float> cells) {
   const std::int64_t end = first + std::ssize(cells) / columns_;
-  const auto copy = [&](std::int64_t strip, std::span<const std::uint32_t> values) {
-    const std::int64_t top = strip * rowsPerStrip_;
-    const auto width = static_cast<std::size_t>(columns_);
-    for (std::int64_t row = std::max(top, first); row < std::min(top + rowsPerStrip_, end); ++row) {
-      const auto to = cells.subspan(static_cast<std::size_t>(end - 1 - row) * width, width);
-      const auto from = values.subspan(static_cast<std::size_t>(row - top) * width, width);
-      std::memcpy(to.data(), from.data(), to.size_bytes());
+  const auto copy = [&](std::int64_t number, std::span<const std::uint32_t> values) {
+    const std::int64_t top = number / blocksAcross_ * blockRows_;
+    const std::int64_t west = number % blocksAcross_ * blockColumns_;
+    const auto width = static_cast<std::size_t>(std::min(blockColumns_, columns_ - west));
+    for (std::int64_t row = std::max(top, first); row < std::min(top + blockRows_, end); ++row) {
+      const auto to =
+          cells.subspan(static_cast<std::size_t>((end - 1 - row) * columns_ + west), width);
+      if (values.empty()) {
+        std::ranges::fill(to, noValue);
+        continue;
+      }
+      std::memcpy(to.data(), &values[static_cast<std::size_t>((row - top) * blockColumns_)],
+                  to.size_bytes());
       clearNoData(to, noData_);
     }
   };
 
-  const std::int64_t endStrip = (end - 1) / rowsPerStrip_ + 1;
-  const bool endsWithin = end % rowsPerStrip_ != 0 && end != rows_;
-  std::int64_t firstStrip = first / rowsPerStrip_;
-  if (firstStrip == begunStrip_) copy(firstStrip++, begun_);
-  const Steps steps(firstStrip, endStrip);
+  // Rows of blocks.
+  const std::int64_t lastRow = (end - 1) / blockRows_;
+  std::int64_t firstRow = first / blockRows_;
+  if (firstRow == begunRow_) {
+    for (std::int64_t i = 0; i < blocksAcross_; ++i)
+      copy(firstRow * blocksAcross_ + i, begun_[static_cast<std::size_t>(i)]);
+    ++firstRow;
+  }
+  if (firstRow > lastRow) return;
+  const bool endsWithin = end % blockRows_ != 0 && end != rows_;
+  begunRow_ = endsWithin ? lastRow : -1;
+  begun_.resize(endsWithin ? static_cast<std::size_t>(blocksAcross_) : 0);
+
+  const Steps steps(firstRow * blocksAcross_, (lastRow + 1) * blocksAcross_);
   std::atomic<std::int64_t> next = 0;
   inThreads(std::min<std::int64_t>(steps.count(), threadCount()), [&] {
     Unpacker unpacker(*this);
     for (std::int64_t step = next++; step < steps.count(); step = next++) {
-      for (std::int64_t strip = steps.begin(step); strip < steps.end(step); ++strip) {
-        std::vector<std::uint32_t>& values = unpacker.unpack(strip);
-        copy(strip, values);
-        if (!endsWithin || strip != endStrip - 1) continue;
-        begunStrip_ = strip;
-        begun_.swap(values);
+      for (std::int64_t number = steps.begin(step); number < steps.end(step); ++number) {
+        std::vector<std::uint32_t>& values = unpacker.unpack(number);
+        copy(number, values);
+        if (number / blocksAcross_ == begunRow_)
+          begun_[static_cast<std::size_t>(number % blocksAcross_)].swap(values);
       }
     }
   });

@@ -1,5 +1,5 @@
-// A band of 32-bit real numbers in a TIFF file: rows from the north, some of them to a strip, each
-// strip packed by itself. Cells stand as in a Grid: the southern row first.
+// A band of 32-bit real numbers in a TIFF file: strips of some rows, or tiles, from the north-west.
+// Each is packed by itself. Cells stand as in a Grid: the southern row first.
 //
 // A whole image in memory, such as a tile:
 //   const std::vector<std::byte> bytes = tifWriteImage(256, 256, cells, {.compression = tiffLzw});
@@ -29,33 +29,36 @@ struct TiffPacking {
 
 class TiffBand {
  public:
-  // Throws GridError when the strips can't be what the directory says.
+  // Throws GridError when the strips or tiles can't be what the directory says.
   TiffBand(const TiffSource& source, const TIF_HEADER_TYPE& header, double noData);
 
   std::int64_t rows() const { return rows_; }
   std::int64_t columns() const { return columns_; }
   // The rows from this one on, counted from 0 in the north, as many as there is room for. Cells
-  // without data hold NaN. Throws GridError when a strip is damaged.
+  // without data hold NaN. Throws GridError when a strip or a tile is damaged.
   void readRows(std::int64_t first, std::span<float> cells);
 
  private:
-  struct Strip {
+  struct Block {  // a strip or a tile
     std::int64_t offset, size;
   };
   class Unpacker;
-  Strip strip(std::int64_t number) const;
+  Block block(std::int64_t number) const;
+  std::int64_t storedRows(std::int64_t block, std::int64_t blockRows) const;
 
   TiffSource source_;
   ByteOrder order_;
   int compression_;
   bool hasDifferences_;
+  bool isTiled_;
   std::int64_t rows_, columns_;
-  std::int64_t storedRowsPerStrip_, rowsPerStrip_;  // in the file, and as they are read
+  std::int64_t storedBlockRows_, blockRows_;  // in the file, and as they are read
+  std::int64_t blockColumns_, blocksAcross_;
   double noData_;
-  std::vector<Strip> strips_;  // as stored; size 0: left out of the file
-  // The last strip of the last call, when it goes on behind the rows that were read.
-  std::int64_t begunStrip_ = -1;
-  std::vector<std::uint32_t> begun_;
+  std::vector<Block> blocks_;  // as stored; size 0: left out of the file
+  // The last row of blocks of the last call, when it goes on behind the rows that were read.
+  std::int64_t begunRow_ = -1;
+  std::vector<std::vector<std::uint32_t>> begun_;
 };
 
 // All rows of an image.

@@ -4,9 +4,6 @@
 
 #include <string>
 
-#include "grid/tiff/image.h"
-#include "host/threads.h"
-
 namespace vortan::test {
 namespace {
 
@@ -110,35 +107,6 @@ TEST(TiffDirectory, IsRefusedWhenItCannotBeRight) {
   EXPECT_EQ(errorOf(bytes), unreadable);
   toBytes(&bytes[2], std::uint16_t{41});
   EXPECT_EQ(errorOf(bytes), "ERROR 0635 - Unrecognised TIF format: II");
-}
-
-// Whatever a damaged image says, it is read or refused.
-TEST(TiffDirectory, SurvivesDamage) {
-  const std::vector<float> cells = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12};
-  setThreadCount(1);
-  for (const int compression : {tiffPlain, tiffLzw, tiffDeflate}) {
-    const Bytes whole = tifWriteImage(4, 3, cells, {.compression = compression});
-    const auto read = [](const Bytes& bytes) {
-      try {
-        const TiffSource source(bytes);
-        const TIF_HEADER_TYPE header = tifReadHeader(source);
-        TiffBand band(source, header, -999);
-        if (band.columns() > 100000 / band.rows()) return;
-        std::vector<float> values(static_cast<std::size_t>(band.rows() * band.columns()));
-        band.readRows(0, values);
-      } catch (const GridError&) {
-      }
-    };
-    for (std::size_t i = 0; i < whole.size(); ++i) {
-      read(Bytes(whole.begin(), whole.begin() + static_cast<std::ptrdiff_t>(i)));
-      for (const int damage : {0, 1, 3, 16, 127, 128, 255}) {
-        Bytes bytes = whole;
-        bytes[i] = static_cast<std::byte>(damage);
-        read(bytes);
-      }
-    }
-  }
-  setThreadCount(0);
 }
 
 }  // namespace

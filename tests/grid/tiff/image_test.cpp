@@ -54,7 +54,9 @@ TEST(TiffImages, AreReadAsGdalWritesThem) {
        {"", "BLOCKYSIZE=97", "BLOCKYSIZE=10 ENDIANNESS=BIG", "COMPRESS=LZW BLOCKYSIZE=40",
         "COMPRESS=LZW PREDICTOR=2 BIGTIFF=YES", "COMPRESS=DEFLATE BLOCKYSIZE=97",
         "COMPRESS=DEFLATE PREDICTOR=2 ENDIANNESS=BIG BIGTIFF=YES BLOCKYSIZE=7",
-        "COMPRESS=PACKBITS BLOCKYSIZE=13"}) {
+        "COMPRESS=PACKBITS BLOCKYSIZE=13", "TILED=YES",
+        "COMPRESS=LZW PREDICTOR=2 TILED=YES BLOCKXSIZE=64 BLOCKYSIZE=32",
+        "COMPRESS=DEFLATE ENDIANNESS=BIG TILED=YES BLOCKXSIZE=80 BLOCKYSIZE=16"}) {
     writeWithGdal(folder.path("a.tif"), cells, columns, rows, options);
     FileUnit file;
     ASSERT_TRUE(file.open(folder.path("a.tif"), FileUnit::Access::read));
@@ -122,6 +124,44 @@ TEST(TiffImages, AreReadByGdal) {
     EXPECT_EQ(cellsOf(folder.path("b.tif")), cells) << packing.compression << packing.predictor;
     EXPECT_TRUE(files[0] == files[1]);
   }
+}
+
+// Whatever a damaged image says, it is read or refused.
+TEST(TiffImages, SurviveDamage) {
+  const TemporaryFolder folder;
+  const Cells cells = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12};
+  std::vector<std::string> images;
+  for (const int compression : {tiffPlain, tiffLzw, tiffDeflate}) {
+    const std::vector<std::byte> bytes = tifWriteImage(4, 3, cells, {.compression = compression});
+    images.emplace_back(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+  }
+  writeWithGdal(folder.path("a.tif"), ground(18, 17), 18, 17,
+                "COMPRESS=LZW TILED=YES BLOCKXSIZE=16 BLOCKYSIZE=16");
+  images.push_back(folder.read("a.tif"));
+
+  const auto read = [](std::string_view bytes) {
+    try {
+      const TiffSource source(std::as_bytes(std::span(bytes)));
+      const TIF_HEADER_TYPE header = tifReadHeader(source);
+      TiffBand band(source, header, -999);
+      if (band.columns() > 100000 / band.rows()) return;
+      Cells values(static_cast<std::size_t>(band.rows() * band.columns()));
+      band.readRows(0, values);
+    } catch (const GridError&) {
+    }
+  };
+  setThreadCount(1);
+  for (const std::string& whole : images) {
+    for (std::size_t i = 0; i < whole.size(); ++i) {
+      read(whole.substr(0, i));
+      for (const int damage : {0, 1, 3, 16, 127, 128, 255}) {
+        std::string bytes = whole;
+        bytes[i] = static_cast<char>(damage);
+        read(bytes);
+      }
+    }
+  }
+  setThreadCount(0);
 }
 
 }  // namespace
