@@ -96,6 +96,11 @@ int keyValue(const std::vector<std::uint16_t>& directory, int key) {
   return 0;
 }
 
+// A key besides that of the raster type.
+bool holdsProjection(const GridProjection::GeoKeys& keys) {
+  return keys.directory.size() > (keyValue(keys.directory, rasterTypeKey) == 0 ? 4 : 8);
+}
+
 // Keys are sorted.
 void setRasterType(std::vector<std::uint16_t>& directory, std::uint16_t type) {
   std::size_t i = 4;
@@ -168,7 +173,7 @@ class TifReader : public GridReader {
     const TIF_DIR_TYPE* texts = tags.find(tagGeoAsciiParams);
     if (texts && texts->type != tiffAscii)
       warn("ERROR 0635 - GeoTIFF ASCII Parameter GeoKey is not type ascii");
-    else
+    else if (holdsProjection(keys))
       header.projection.geoKeys = std::move(keys);
 
     isMirrored_ = place.dx < 0;
@@ -202,7 +207,6 @@ class TifReader : public GridReader {
     const int type = keyValue(keys.directory, rasterTypeKey);
     if (type == userDefined)
       throw GridError("ERROR 0634 - VORTAN does not support user defined raster type in a GeoTIFF");
-    if (keys.directory.empty()) warn("WARNING 0635 - GeoTIFF geokey directory not found");
     if (type == 0)
       warn("WARNING 0634 - GeoTIFF raster type is unknown - assuming \"Pixel is Area\"");
     return type;
