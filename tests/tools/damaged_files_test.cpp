@@ -17,6 +17,7 @@ TEST(Programs, SurviveDamagedFiles) {
     std::vector<std::string> arguments;  // the file is the last one
   } cases[] = {{"facetmill", {"-12d", "creek.tin"}},
                {"facetmill", {"-tri", "creek.tin.12da"}},
+               {"stringlay", {"-mif", "creek.12da"}},
                {"reachlay", {"creek.sdf"}}};
   std::minstd_rand random(7);
   for (const auto& input : cases) {

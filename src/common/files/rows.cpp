@@ -65,9 +65,13 @@ void RowReader::readBatch() {
     for (std::size_t first = next.fetch_add(share); first < count; first = next.fetch_add(share)) {
       std::size_t begin = first == 0 ? 0 : ends_[first - 1];
       for (std::size_t i = first; i < std::min(first + share, count); begin = ends_[i++]) {
-        if (read_(done_ + i, std::string_view(text_).substr(begin, ends_[i] - begin))) continue;
+        const std::string_view row = std::string_view(text_).substr(begin, ends_[i] - begin);
+        if (read_(done_ + i, row)) continue;
         const std::scoped_lock lock(mutex);
-        good_ = std::min(good_, done_ + i);
+        if (done_ + i < good_) {
+          good_ = done_ + i;
+          badRow_ = row;
+        }
         break;
       }
     }

@@ -34,7 +34,8 @@ class RowReader {
   explicit RowReader(ReadRow read) : read_(std::move(read)) {}
 
   void add(std::string_view row);
-  std::size_t finish();  // rows before the first bad one
+  std::size_t finish();                                  // rows before the first bad one
+  const std::string& badRow() const { return badRow_; }  // the first one, once finished
 
  private:
   void readBatch();
@@ -44,6 +45,7 @@ class RowReader {
   std::vector<std::size_t> ends_;  // of each in the text
   std::size_t done_ = 0;           // rows read before
   std::size_t good_ = static_cast<std::size_t>(-1);
+  std::string badRow_;
 };
 
 }  // namespace vortan

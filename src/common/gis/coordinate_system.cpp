@@ -18,6 +18,15 @@ namespace vortan {
 const std::string_view nonEarthCoordSys =
     "CoordSys NonEarth Units \"m\" Bounds(-9999999, -9999999) (9999999, 9999999)";
 
+std::string nonEarthCoordSysOf(const Box& bounds) {
+  std::string line = "CoordSys NonEarth Units \"m\" Bounds (";
+  appendFixed(line, bounds.minX, 16, 3);
+  appendFixed(line += ",", bounds.minY, 16, 3);
+  appendFixed(line += ") (", bounds.maxX, 16, 3);
+  appendFixed(line += ",", bounds.maxY, 16, 3);
+  return line + ")";
+}
+
 namespace {
 
 constexpr int geographic = 1;      // the projection number of plain longitudes and latitudes

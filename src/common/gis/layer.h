@@ -17,6 +17,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -60,6 +61,9 @@ struct GIS_OBJECT_TYPE {
   }
   std::size_t partEnd(std::size_t part) const {
     return part + 1 < partStarts.size() ? partStarts[part + 1] : points.size();
+  }
+  std::span<const Point> partPoints(std::size_t part) const {
+    return std::span(points).subspan(partBegin(part), partEnd(part) - partBegin(part));
   }
 };
 

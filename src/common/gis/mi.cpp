@@ -10,6 +10,7 @@
 #include "common/gis/mif.h"
 #include "common/gis/projection.h"
 #include "common/messages/messages.h"
+#include "common/text/free_format.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -63,6 +64,24 @@ bool warn(std::string_view text) {
   return false;
 }
 
+void warnOfMissingHeader(std::string_view name, std::string_view routine) {
+  warnAndPause(
+      joined("WARNING 0307 - No MI Projection or mif header file ", strTrim(name), " found."),
+      joined("          Non-Earth Coordinates will be used.  [", routine, "]"));
+}
+
+// "... Bounds (0, 0) (100, 200)"
+void readBounds(std::string_view coordSys, Box& bounds) {
+  constexpr std::string_view word = "Bounds (";
+  const std::size_t at = coordSys.find(word);
+  if (at == coordSys.npos) return;
+  std::string corners(coordSys.substr(at + word.size()));
+  std::ranges::replace_if(
+      corners, [](char c) { return c == '(' || c == ')'; }, ' ');
+  if (!readFree(corners, bounds.minX, bounds.minY, bounds.maxX, bounds.maxY))
+    failRun("ERROR 0311 - Could not read XY Bounds in MI Projection Line.", coordSys);
+}
+
 // Reads up to the line with that first word.
 bool find(int mif, std::string_view word, std::string_view& rest) {
   FileUnit& file = fileUnit(mif);
@@ -108,11 +127,7 @@ std::string miReadCoordSysLine(std::string_view fileName) {
   const std::string name = findInputFile(strTrim(fileName));
   if (name.empty()) {
     printLine();
-    msgWrite(
-        1,
-        joined("WARNING 0307 - No MI Projection or mif header file ", strTrim(fileName), " found."),
-        "          Non-Earth Coordinates will be used.  [miReadCoordSysLine]");
-    ENTEX_PAUSE();
+    warnOfMissingHeader(fileName, "miReadCoordSysLine");
     return std::string(nonEarthCoordSys);
   }
   InputText file(name);
@@ -152,6 +167,27 @@ void miCopyHeader(int source, int target) {
     if (mifLineStartsWith(line, "COLUMNS", nullptr)) return;
     fileUnit(target).writeLine(strTrim(line));
   }
+}
+
+void miWriteMifHeader(int mif, std::string_view coordSys, std::string_view headerFile,
+                      Box& bounds) {
+  FileUnit& out = fileUnit(mif);
+  if (!strIsBlank(coordSys)) {
+    mifWriteCoordSys(out, coordSys);
+    return readBounds(coordSys, bounds);
+  }
+  const std::string name = findInputFile(strTrim(headerFile));
+  if (name.empty()) {
+    warnOfMissingHeader(headerFile, "miWriteMifHeader");
+    return mifWriteCoordSys(out, nonEarthCoordSysOf(bounds));
+  }
+  InputText header(name);
+  for (std::string_view line;
+       header->readLine(line) && !mifLineStartsWith(line, "COLUMNS", nullptr);) {
+    out.writeLine(strTrimRight(line));
+    readBounds(line, bounds);
+  }
+  header.close();
 }
 
 bool miObjectType(std::string_view line, std::string& rest, GIS_OBJECT_TYPE& object) {

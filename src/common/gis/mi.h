@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+#include "common/geometry/box.h"
 #include "common/gis/layer.h"
 
 namespace vortan {
@@ -45,6 +46,10 @@ bool miReadColumnCount(int mif, int& count);
 bool miReadAttributeDefinition(int mif, GisField& definition);
 // The lines before the columns.
 void miCopyHeader(int source, int target);
+// Writes those lines: with the CoordSys line, else as they stand in the header file. Where there is
+// neither, a WARNING says so and the coordinates have no projection. `bounds` says where they lie;
+// when the line or the file does so, it gets that.
+void miWriteMifHeader(int mif, std::string_view coordSys, std::string_view headerFile, Box& bounds);
 
 // Whether an object begins with this line; its rest then stands in `rest`.
 bool miObjectType(std::string_view line, std::string& rest, GIS_OBJECT_TYPE& object);

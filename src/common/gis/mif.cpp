@@ -372,6 +372,14 @@ MifHeader mifReadHeader(FileUnit& mif) {
   return header;
 }
 
+void mifWriteCoordSys(FileUnit& mif, std::string_view coordSys, std::string_view version,
+                      bool isUnicode) {
+  mif.writeLine(joined("Version ", version));
+  mif.writeLine(joined("Charset ", isUnicode ? unicode : windowsLatin1));
+  mif.writeLine("Delimiter \",\"");
+  mif.writeLine(strTrim(coordSys));
+}
+
 void mifWriteHeader(FileUnit& mif, const GisHeader& header) {
   std::vector<std::string> names;
   for (const GisField& field : header.fields)
@@ -379,10 +387,7 @@ void mifWriteHeader(FileUnit& mif, const GisHeader& header) {
   strMakeUnique(names);
 
   const bool newer = std::ranges::any_of(header.fields, hasClockTime);
-  mif.writeLine(newer ? "Version 900" : "Version 300");
-  mif.writeLine(joined("Charset ", header.isUnicode ? unicode : windowsLatin1));
-  mif.writeLine("Delimiter \",\"");
-  mif.writeLine(strTrim(coordSysOf(header.projection)));
+  mifWriteCoordSys(mif, coordSysOf(header.projection), newer ? "900" : "300", header.isUnicode);
   mif.writeLine("Columns " + strFromInt(static_cast<std::int64_t>(header.fields.size())));
   for (std::size_t i = 0; i < names.size(); ++i) {
     if (!header.isUnicode) utf8ToWindowsLatin1(names[i]);

@@ -46,6 +46,9 @@ struct MifHeader {
 // Leaves the unit behind the "Data" line.
 MifHeader mifReadHeader(FileUnit& mif);
 void mifWriteHeader(FileUnit& mif, const GisHeader& header);
+// Its lines before the columns.
+void mifWriteCoordSys(FileUnit& mif, std::string_view coordSys, std::string_view version = "300",
+                      bool isUnicode = false);
 // For texts that the Windows code page lacks, once the header has been written for it.
 void mifChangeToUnicode(FileUnit& mif);
 

@@ -5,6 +5,7 @@
 #include <string_view>
 #include <vector>
 
+#include "common/geometry/box.h"
 #include "common/gis/layer.h"
 
 namespace vortan {
@@ -47,6 +48,8 @@ std::string wktOf(const GisProjection& projection);
 std::string prjTextOf(const GisProjection& projection);
 std::string coordSysOf(const GisProjection& projection);
 
+// Of coordinates without a projection. MapInfo wants to know within which bounds they lie.
 extern const std::string_view nonEarthCoordSys;
+std::string nonEarthCoordSysOf(const Box& bounds);
 
 }  // namespace vortan

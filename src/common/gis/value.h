@@ -2,6 +2,7 @@
 // missing level isn't a level of 0 m.
 #pragma once
 
+#include <cmath>
 #include <concepts>
 #include <cstddef>
 #include <cstdint>
@@ -54,6 +55,19 @@ class GisValue {
   };
   std::variant<std::monostate, std::string_view, Whole, float, double, Fixed> value_;
 };
+
+// In a fixed field with at least so many decimals. Numbers that have more are written with up to
+// seven: a roughness of 0.0125 isn't one of 0.013.
+template <typename Real>
+GisValue inFull(Real value, int width, int decimals) {
+  constexpr int most = 7;
+  double scale = std::pow(10.0, decimals);
+  while (decimals < most && static_cast<Real>(std::round(value * scale) / scale) != value) {
+    ++decimals;
+    scale *= 10;
+  }
+  return {value, width, decimals};
+}
 
 // The values by column, from 0. Behind the last one there is nothing.
 class GisRecord {

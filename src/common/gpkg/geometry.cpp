@@ -46,11 +46,6 @@ class BlobWriter {
   std::vector<std::byte>& blob_;
 };
 
-std::span<const Point> partOf(const GIS_OBJECT_TYPE& object, std::size_t part) {
-  return std::span(object.points)
-      .subspan(object.partBegin(part), object.partEnd(part) - object.partBegin(part));
-}
-
 GPKG_TYPE putRegion(BlobWriter& writer, const GIS_OBJECT_TYPE& object) {
   const std::vector<std::size_t> owners = outerRings(object);
   // Each polygon's rings together, its outer one first.
@@ -76,7 +71,7 @@ GPKG_TYPE putRegion(BlobWriter& writer, const GIS_OBJECT_TYPE& object) {
     const std::size_t end = polygonEnd(begin);
     writer.beginGeometry(GPKG_TYPE::polygon);
     writer.putCount(end - begin);
-    for (; begin < end; ++begin) writer.putPart(partOf(object, order[begin]));
+    for (; begin < end; ++begin) writer.putPart(object.partPoints(order[begin]));
   }
   return isMulti ? GPKG_TYPE::multiPolygon : GPKG_TYPE::polygon;
 }
@@ -101,7 +96,7 @@ GPKG_TYPE putGeometry(BlobWriter& writer, const GIS_OBJECT_TYPE& object) {
       writer.putCount(object.partCount());
       for (std::size_t part = 0; part < object.partCount(); ++part) {
         writer.beginGeometry(GPKG_TYPE::lineString);
-        writer.putPart(partOf(object, part));
+        writer.putPart(object.partPoints(part));
       }
       return GPKG_TYPE::multiLineString;
     case GisKind::region:

@@ -19,15 +19,6 @@ std::string_view cut(std::string_view name, std::size_t length) {
   return strTrimRight(name.substr(0, length));
 }
 
-// Three decimals, or as many more as it has: a roughness of 0.0125 isn't one of 0.013.
-GisValue roughness(float n) {
-  const std::string text = shortestText(n);
-  const std::size_t point = text.find('.');
-  const bool isPlain = point != text.npos && text.find('e') == text.npos;
-  const int decimals = isPlain ? static_cast<int>(text.size() - point) - 1 : 3;
-  return {n, 10, std::clamp(decimals, 3, 7)};
-}
-
 void warnOfShortened(const std::vector<std::string>& changes) {
   if (changes.empty()) return;
   constexpr std::size_t most = 20;
@@ -73,7 +64,7 @@ GisRecord networkRecord(const NetworkAttributes& channel, const NetworkLayout& l
                       channel.Ignore,
                       channel.UCS,
                       real(channel.Len_or_ANA),
-                      roughness(channel.n_or_n_F),
+                      inFull(channel.n_or_n_F, 10, 3),
                       real(channel.US_Invert),
                       real(channel.DS_Invert),
                       real(channel.Form_Loss),

@@ -33,12 +33,14 @@ GisRecord sectionRecord(const SectionAttributes& section, const SectionLayout& l
   return record;
 }
 
-SectionTable claimSectionTable(std::string_view folder, std::string_view name) {
+SectionTable claimSectionTable(std::string_view folder, std::string_view name,
+                               std::string_view layer) {
   std::string source(strTrim(name));
   if (pathExtension(source) != ".csv") source += ".csv";
   SectionTable table;
   table.file = claimOutputName(joined(folder, source));
-  table.source = joined(pathFolder(source), pathFileName(table.file));
+  table.source = layer.empty() ? joined(pathFolder(source), pathFileName(table.file))
+                               : pathRelative(layer, table.file);
   std::ranges::replace(table.source, '/', '\\');
   return table;
 }

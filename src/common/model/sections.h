@@ -45,8 +45,10 @@ struct SectionTable {
 };
 // The name may begin with folders, which are made when the table is written: names that come from
 // data go through asFileName first. Where its extension isn't .csv, that is added; "_2" as well
-// when this run has a table of that name.
-SectionTable claimSectionTable(std::string_view folder, std::string_view name);
+// when this run has a table of that name. The layer's own name is needed where it lies in another
+// folder.
+SectionTable claimSectionTable(std::string_view folder, std::string_view name,
+                               std::string_view layer = {});
 
 // Where many are written, put an OutputSet around them: it is many times faster when they replace
 // those of an earlier run.

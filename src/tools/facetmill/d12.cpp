@@ -9,7 +9,8 @@
 //           1      2      3
 //     }
 //   }
-#include <algorithm>
+#include "common/files/d12.h"
+
 #include <functional>
 
 #include "common/files/rows.h"
@@ -22,23 +23,14 @@
 namespace vortan::facetmill {
 namespace {
 
-// The next line that says something, without its comment.
-bool nextLine(FileUnit& file, std::string_view& line) {
-  while (file.readLine(line)) {
-    line = line.substr(0, line.find("//"));
-    if (!strIsBlank(line)) return true;
-  }
-  return false;
-}
-
 bool findTin(FileUnit& file) {
-  for (std::string_view line; nextLine(file, line);)
+  for (std::string_view line; d12ReadLine(file, line);)
     if (strContainsNoCase(line, "tin {")) return true;
   return false;
 }
 
 bool nextRow(FileUnit& file, std::string_view& row) {
-  return nextLine(file, row) && row.find('}') == std::string_view::npos;
+  return d12ReadLine(file, row) && row.find('}') == std::string_view::npos;
 }
 
 // The work is called at the beginning of each list and reads it to its end. False when the file
@@ -46,14 +38,14 @@ bool nextRow(FileUnit& file, std::string_view& row) {
 using ReadList = std::function<void()>;
 bool forLists(FileUnit& file, const ReadList& readPoints, const ReadList& readTriangles) {
   std::string_view line;
-  for (std::ptrdiff_t depth = 1; depth > 0;) {
-    if (!nextLine(file, line)) return false;
+  for (int depth = 1; depth > 0;) {
+    if (!d12ReadLine(file, line)) return false;
     if (strContainsNoCase(line, "points {"))
       readPoints();
     else if (strContainsNoCase(line, "triangles {"))
       readTriangles();
     else
-      depth += std::ranges::count(line, '{') - std::ranges::count(line, '}');
+      depth += d12BlocksOpened(line);
   }
   return true;
 }

@@ -6,7 +6,7 @@
 #include "common/files/paths.h"
 #include "common/files/text_files.h"
 #include "common/gis/mi.h"
-#include "common/text/numbers.h"
+#include "common/gis/projection.h"
 #include "common/text/text.h"
 #include "host/console.h"
 #include "tools/facetmill/tin.h"
@@ -49,16 +49,6 @@ TIN_MODEL readTin(const std::string& name) {
   return tin;
 }
 
-// MapInfo wants to know where coordinates without a projection lie.
-std::string nonEarthLine(const Box& bounds) {
-  std::string line = "CoordSys NonEarth Units \"m\" Bounds (";
-  appendFixed(line, bounds.minX, 16, 3);
-  appendFixed(line += ",", bounds.minY, 16, 3);
-  appendFixed(line += ") (", bounds.maxX, 16, 3);
-  appendFixed(line += ",", bounds.maxY, 16, 3);
-  return line + ")";
-}
-
 }  // namespace
 
 void run(const Arguments& arguments) {
@@ -78,7 +68,7 @@ void run(const Arguments& arguments) {
   TIN_MODEL tin = readTin(run.inputName);
   if (format.write == tri_write) tri_reorder_points(tin);
   if (strContainsNoCase(run.coordSysLine, "NonEarth"))
-    run.coordSysLine = nonEarthLine(tin.extent());
+    run.coordSysLine = nonEarthCoordSysOf(tin.extent());
   OutputText out(outputName);
   format.write(*out, tin, run);
   out.close();

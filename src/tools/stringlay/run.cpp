@@ -1,10 +1,132 @@
 // stringlay's main routine.
 #include "common/files/run.h"
 
+#include "common/files/command_line.h"
+#include "common/files/paths.h"
+#include "common/gis/projection.h"
+#include "common/gis/projection_template.h"
+#include "common/messages/messages.h"
+#include "common/text/text.h"
 #include "host/console.h"
+#include "tools/stringlay/conversions.h"
 #include "tools/stringlay/usage.h"
 
 namespace vortan::stringlay {
+namespace {
+
+struct Settings {
+  std::string input, second;
+  std::string output, model;
+  bool areBreaklines = false, areResults = false, toSections = false, withHipData = false;
+  bool toMif = false, toShapefile = false;
+  bool batch = false;
+};
+
+void setBatch(Settings& settings, CommandLine& line) {
+  if (line.value().empty()) settings.batch = true;  // "-b" alone
+}
+
+using namespace option;
+using S = Settings;
+constexpr Option<Settings> options[] = {
+    {"xs", set<&S::toSections>},
+    {"zln", set<&S::areBreaklines>},
+    {"hip", set<&S::withHipData>},
+    {"mif", set<&S::toMif>},
+    {"shp", set<&S::toShapefile>},
+    {"model", next<&S::model>},
+    {"results", set<&S::areResults>},
+    {"out", next<&S::output>},
+    {"b", setBatch},
+};
+
+Settings readOptions(const Arguments& arguments) {
+  Settings settings;
+  for (CommandLine line(arguments); line.next();) {
+    if (line.isOption()) {
+      if (line.apply(options, settings) == OptionResult::unknown)
+        msgWrite(1, joined("WARNING - Unknown option: ", line.argument()));
+    } else if (settings.input.empty()) {
+      settings.input = strTrim(line.argument());
+    } else if (settings.second.empty()) {
+      settings.second = strTrim(line.argument());
+    } else {
+      msgWrite(1, joined("WARNING - Only two files are used, not ", line.argument()));
+    }
+  }
+  const std::string extension = pathExtension(settings.input);
+  settings.toMif = settings.toMif || extension == ".mif";
+  settings.toShapefile = settings.toShapefile || extension == ".shp";
+  if (settings.toMif && settings.toShapefile) failRun("ERROR - Both -shp and -mif specified.");
+  return settings;
+}
+
+// Where no name is given it is that of an input, and never one that stands on the command line.
+std::string outputName(const Settings& settings, const std::string& input,
+                       std::string_view extension) {
+  if (!settings.output.empty()) return withExtension(settings.output, extension);
+  const std::string stem = pathStripExtension(input), name = joined(stem, extension);
+  const bool isTaken = pathCanonical(name) == pathCanonical(settings.input) ||
+                       pathCanonical(name) == pathCanonical(settings.second);
+  return isTaken ? joined(stem, "_2", extension) : name;
+}
+
+void convertTo12d(const Settings& settings) {
+  const bool hasLines = settings.areBreaklines && !settings.second.empty();
+  const std::string& lines = hasLines ? settings.second : settings.input;
+  const std::string output = outputName(settings, lines, ".12da");
+  if (settings.areBreaklines)
+    convert_gis_breaklines_to_12da(settings.input, lines, settings.model, output);
+  else if (settings.areResults)
+    convert_gis_results_to_12da(settings.input, settings.model, output);
+  else
+    convert_gis_to_12da(settings.input, settings.model, output);
+}
+
+// Of the layer that will be written.
+std::string layerExtension(const Settings& settings) {
+  if (!settings.output.empty()) printLine("\nUsing specified output filename: ", settings.output);
+  const std::string given = pathExtension(settings.output);
+  if (given == ".mif" || given == ".shp") {
+    printLine("\nOutput file has extention \"", given, "\", outputting in this format.");
+    return given;
+  }
+  if (!settings.toMif && !settings.toShapefile)
+    failRun("ERROR - Must specify output format with -shp or -mif.");
+  const std::string_view extension = settings.toMif ? ".mif" : ".shp";
+  if (!settings.output.empty()) printLine("\nAppending \"", extension, "\" to filename.");
+  return std::string(extension);
+}
+
+void takeProjection(const Settings& settings, GisFormat format) {
+  const std::string& file = settings.second;
+  if (file.empty())
+    takeProjectionBeside(
+        settings.input, format,
+        format == GisFormat::mif ? MissingTemplate::isAWarning : MissingTemplate::endsTheRun);
+  else if (pathExtension(file) == ".mif")
+    takeProjectionFrom(file, GisFormat::mif);
+  else
+    takeProjectionFrom(withExtension(pathStripExtension(file), ".prj"), GisFormat::shapefile);
+}
+
+void convertFrom12d(const Settings& settings) {
+  const std::string extension = layerExtension(settings);
+  const std::string output = outputName(settings, settings.input, extension);
+  takeProjection(settings, gisFormatFromFileName(output, false));
+  const D12_STRINGS strings = readStrings(settings.input);
+  if (gisSettings().output.empty() && !strings.places.empty()) {
+    const Box box = strings.extent();  // one metre more: the line has three decimals
+    gisSettings().output.coordSys =
+        nonEarthCoordSysOf({box.minX - 1, box.maxX + 1, box.minY - 1, box.maxY + 1});
+  }
+  if (settings.toSections)
+    convert_12da_to_xs(strings, output);
+  else
+    convert_12da_to_gis(strings, settings.withHipData, output);
+}
+
+}  // namespace
 
 void run(const Arguments& arguments) {
   printLine("\nBuild: ", versionText, "\n");
@@ -12,7 +134,20 @@ void run(const Arguments& arguments) {
     print(usageText);
     finishRun(false);
   }
-  failRun("ERROR - The conversions of stringlay are not available in this version.");
+  printLine("Executable: ", programPath());
+  const Settings settings = readOptions(arguments);
+  printLine("\nFile 1: ", settings.input);
+  if (!settings.second.empty()) printLine("\nFile 2: ", settings.second);
+  const std::string extension = pathExtension(settings.input);
+  if (extension == ".mif" || extension == ".shp")
+    convertTo12d(settings);
+  else if (extension == ".12da" || extension == ".4da")
+    convertFrom12d(settings);
+  else
+    failRun(
+        "ERROR - File 1 has an unrecognisable file extension.  Must be \".mif\", \".shp\", "
+        "\".12da\" or \".4da\".");
+  finishRun(settings.batch, "\nFinished.");
 }
 
 }  // namespace vortan::stringlay

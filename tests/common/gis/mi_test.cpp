@@ -4,6 +4,7 @@
 
 #include "common/files/registry.h"
 #include "common/files/session.h"
+#include "common/text/numbers.h"
 #include "support/program.h"
 
 namespace vortan::test {
@@ -74,6 +75,39 @@ TEST(Mi, FindsAProjectionOrTakesNonEarth) {
   EXPECT_EQ(folder.read("lines"), "CoordSys Earth Projection 1, 104\n" + nonEarth + nonEarth);
   EXPECT_TRUE(
       result.printed("WARNING 0307 - No MI Projection or mif header file missing.mif found."));
+}
+
+TEST(Mi, WritesTheLinesBeforeTheColumns) {
+  const std::string first = "Version 300\nCharset \"WindowsLatin1\"\nDelimiter \",\"\n";
+  const std::string bounded = "CoordSys NonEarth Units \"m\" Bounds (-1000, -2000) (3000.5, 4e3)";
+  const struct {
+    std::string coordSys, file, lines, bounds;
+  } cases[] = {
+      {bounded, "Header.mif", first + bounded + "\n", "-1000 3000"},
+      {"", "Header.mif", std::string(header.substr(0, header.find("Columns"))), "1 2"},
+      {"", "missing.mif",
+       first + "CoordSys NonEarth Units \"m\" Bounds (           1.000,           3.000) ("
+               "           2.000,           4.000)\n",
+       "1 2"},
+  };
+  for (const auto& each : cases) {
+    const TemporaryFolder folder;
+    folder.write("Header.mif", header);
+    const ProgramResult result = session(folder, [&] {
+      ENTEX_INIT();
+      int mif = 0, mid = 0;
+      miOpenLayer("a", mif, mid, GisMode::output);
+      Box bounds = {1, 2, 3, 4};
+      miWriteMifHeader(mif, each.coordSys, each.file, bounds);
+      fileUnit(mid).write(strFromInt(static_cast<int>(bounds.minX)) + " " +
+                          strFromInt(static_cast<int>(bounds.maxX)));
+      ENTEX_CLOSE_UNIT(mif);
+      ENTEX_CLOSE_UNIT(mid);
+    });
+    EXPECT_EQ(result.status, 0) << result.output;
+    EXPECT_EQ(folder.read("a.mif"), each.lines);
+    EXPECT_EQ(folder.read("a.mid"), each.bounds);
+  }
 }
 
 TEST(Mi, NamesTheSwitchOfAWrongProjection) {

@@ -1,0 +1,127 @@
+#include <algorithm>
+#include <vector>
+
+#include "common/files/paths.h"
+#include "common/geometry/lines.h"
+#include "common/gis/layer_names.h"
+#include "common/messages/messages.h"
+#include "common/text/numbers.h"
+#include "common/text/text.h"
+#include "host/console.h"
+#include "tools/stringlay/breakline_points.h"
+#include "tools/stringlay/conversions.h"
+#include "tools/stringlay/gis_input.h"
+#include "tools/stringlay/string_writer.h"
+
+namespace vortan::stringlay {
+namespace {
+
+BreaklinePoints readPoints(const std::string& name) {
+  printLine("\nSearching for point objects...");
+  FeatureReader layer(name);
+  std::vector<BreaklinePoint> points;
+  while (layer.next("P")) points.push_back({layer.points()[0], requiredNumber(layer, 0)});
+  layer.close();
+  printLine("\nFound ", strFromInt(std::ssize(points)), " breakline points.\n");
+  return BreaklinePoints(std::move(points));
+}
+
+// Lines whose points give all heights needn't have one.
+double heightOfLine(const FeatureReader& line) {
+  constexpr double missing = -99999;
+  const double height = strIsBlank(line.text(0)) ? missing : requiredNumber(line, 0);
+  return height == missing ? nullHeight : height;
+}
+
+struct Vertices {
+  std::span<const Point> places;
+  std::vector<double> heights{};
+  std::vector<char> haveHeight{};  // from a point
+};
+
+// Between those that have a height, by their distance along the line. False when an end had none:
+// it then has that of the nearest.
+bool interpolate(Vertices& line) {
+  std::vector<double>& z = line.heights;
+  const std::size_t last = z.size() - 1;
+  for (std::size_t from = 0, to; from < last; from = to) {
+    to = from + 1;
+    while (to < last && !line.haveHeight[to]) ++to;
+    if (!line.haveHeight[from]) z[from] = z[to];
+    if (!line.haveHeight[to]) z[to] = z[from];
+    if (to == from + 1) continue;
+    const std::vector<float> along = chainagesAlong(line.places.subspan(from, to - from + 1));
+    for (std::size_t i = 1; i < to - from; ++i) {
+      const float share = along.back() > 0 ? along[i] / along.back() : 0.5F;
+      z[from + i] = z[from] + (z[to] - z[from]) * static_cast<double>(share);
+    }
+  }
+  return line.haveHeight.front() && line.haveHeight.back();
+}
+
+// A layer beside an input, of what the user has to look at.
+class CheckLayer {
+ public:
+  CheckLayer(const std::string& input, std::string_view ending, std::string_view letter)
+      : layer_(LayerName(input).with(ending), letter, {{"Z", GisFieldType::real}}),
+        file_(pathExtension(input) == ".shp" ? LayerName(input).with(joined(ending, "_", letter))
+                                             : LayerName(input).with(ending)) {}
+
+  void write(GisKind kind, std::span<const Point> places, const GisValue& z) {
+    layer_.write(kind, places, {z});
+    isEmpty_ = false;
+  }
+  void close(std::string_view warning) {
+    if (!isEmpty_) msgWrite(1, warning, joined("          See ", file_));
+    layer_.close();
+  }
+
+ private:
+  FeatureWriter layer_;
+  std::string file_;
+  bool isEmpty_ = true;
+};
+
+}  // namespace
+
+void convert_gis_breaklines_to_12da(const std::string& pointsName, const std::string& linesName,
+                                    std::string_view model, const std::string& output) {
+  printLine("\nConverting gis breaklines to .12da format...");
+  BreaklinePoints points = readPoints(pointsName);
+  FeatureReader lines(linesName, {.severalLines = ""});
+  lines.get_layer_projection();
+  CheckLayer dangles(linesName, "_dangles", "L");
+  StringWriter strings(output, model);
+
+  Vertices line;
+  forSections(lines, [&](std::int64_t number, std::span<const Point> places) {
+    const double height = heightOfLine(lines);
+    line.places = places;
+    line.heights.assign(places.size(), height);
+    line.haveHeight.resize(places.size());
+    for (std::size_t i = 0; i < places.size(); ++i)
+      line.haveHeight[i] = points.d12MatchPoint(places[i], line.heights[i]);
+    if (std::ranges::find(line.haveHeight, true) == line.haveHeight.end()) {
+      print("no snapped points - using polyline elevation.");
+    } else {
+      print("found snapped points - interpolating.");
+      if (!interpolate(line)) dangles.write(GisKind::polyline, places, {height, 16, 3});
+    }
+    strings.write(strFromIntPadded(number, 8), places, line.heights);
+  });
+  lines.close();
+
+  CheckLayer unsnapped(pointsName, "_unsnapped_points", "P");
+  for (const BreaklinePoint& point : points.all())
+    if (!point.isUsed) unsnapped.write(GisKind::point, {&point.place, 1}, inFull(point.z, 12, 4));
+  unsnapped.close("WARNING - Found unsnapped points.");
+  dangles.close("WARNING - Found dangling polylines.");
+  strings.close();
+}
+
+void tdrdmifblf(const std::string& points, const std::string& lines) {
+  const std::string stem = pathStripExtension(lines);
+  convert_gis_breaklines_to_12da(points, lines, joined("from ", stem, " mif"), stem + ".12da");
+}
+
+}  // namespace vortan::stringlay

@@ -1,0 +1,20 @@
+// What the conversions to 12d have in common when they read GIS layers.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <span>
+
+#include "common/gis/features.h"
+
+namespace vortan::stringlay {
+
+// Calls the work for each section of each line, and shows which one it is. They are numbered from 1
+// through the whole layer. What the work prints goes on behind that.
+using UseSection = std::function<void(std::int64_t number, std::span<const Point> places)>;
+void forSections(FeatureReader& lines, const UseSection& use);
+
+// An attribute of a point. Ends the run where there is no number.
+double requiredNumber(const FeatureReader& points, std::size_t column);
+
+}  // namespace vortan::stringlay

@@ -1,0 +1,38 @@
+#include "tools/stringlay/string_writer.h"
+
+#include "common/gis/record.h"
+#include "common/text/numbers.h"
+#include "common/text/text.h"
+
+namespace vortan::stringlay {
+
+StringWriter::StringWriter(const std::string& fileName, std::string_view modelName)
+    : out_(fileName) {
+  const std::string name = strReplaceNonAlnum(modelName, ' ');
+  out_->write(joined("null -999\nmodel \"", strIsBlank(name) ? "X" : strTrim(name), "\"\n\n"));
+}
+
+void StringWriter::write(std::string_view name, std::span<const Point> places,
+                         std::span<const double> heights) {
+  text_ = heights.empty() ? "string 2d {\n  name      " : "string 3d {\n  name      ";
+  appendQuoted(text_, name);
+  text_ += R"(
+  chainage  0
+  breakline line
+  colour    red
+  style     1
+
+  data {
+)";
+  for (std::size_t i = 0; i < places.size(); ++i) {
+    text_ += "    ";
+    appendFixed(text_, places[i].x, 16, 5);
+    appendFixed(text_, places[i].y, 16, 5);
+    if (!heights.empty()) appendFixed(text_, heights[i], 12, 4);
+    text_ += '\n';
+  }
+  text_ += "  }\n}\n\n";
+  out_->write(text_);
+}
+
+}  // namespace vortan::stringlay

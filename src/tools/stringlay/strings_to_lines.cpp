@@ -1,0 +1,68 @@
+#include "common/files/paths.h"
+#include "common/gis/features.h"
+#include "common/text/numbers.h"
+#include "common/text/text.h"
+#include "host/console.h"
+#include "tools/stringlay/conversions.h"
+
+namespace vortan::stringlay {
+namespace {
+
+// The attributes of the model's 3D breaklines.
+std::vector<GisField> breaklineFields() {
+  using enum GisFieldType;
+  return {{"Z", real},
+          {"dZ", real},
+          {"Width", real},
+          {"Options", character, 20},
+          {"String_Type", character, 20}};
+}
+
+void showCount(std::int64_t count) {
+  if (count % 10 != 0) return;
+  std::string text;
+  appendFixed(text, count, 8);
+  print(text);
+}
+
+}  // namespace
+
+void convert_12da_to_gis(const D12_STRINGS& strings, bool withHipData, const std::string& output) {
+  printLine("\nConverting .12da breaklines to gis format...");
+  FeatureWriter layer(output, "PL", breaklineFields());
+  std::int64_t converted = 0, ignored = 0;
+  GisRecord record;
+  for (const D12_OBJECT_TYPE& object : strings.objects) {
+    if (!object.hasLayout()) {
+      ++ignored;
+      continue;
+    }
+    if (object.isHipData && !withHipData) continue;
+    const auto recordOf = [&](double z) -> const GisRecord& {
+      record.clear();
+      for (const GisValue& value : {inFull(z, 16, 3), GisValue(0.0, 8, 3), GisValue(0.0, 8, 3),
+                                    GisValue(""), GisValue(object.stringType)})
+        record.add(value);
+      return record;
+    };
+    const std::span<const Point> places = strings.placesOf(object);
+    const bool hasOneHeight = object.isData2d || object.isHipData;
+    if (places.size() < 2)
+      printLine("\nLess than 2 vertices, omminting line output, data type: ", object.stringType);
+    else
+      layer.write(GisKind::polyline, places,
+                  recordOf(hasOneHeight ? strings.heights[object.begin] : strings.nullValue));
+    for (std::size_t i = object.begin; i < object.end; ++i)
+      if (strings.hasHeight(i)) layer.writePoint(strings.places[i], recordOf(strings.heights[i]));
+    showCount(++converted);
+  }
+  printLine("\nConverted ", strFromInt(converted), " string objects and ignored ",
+            strFromInt(ignored), "\n");
+  layer.close();
+}
+
+void convert_12da_to_mif(const std::string& strings, const std::string& output) {
+  convert_12da_to_gis(readStrings(strings), false, withExtension(output, ".mif"));
+}
+
+}  // namespace vortan::stringlay

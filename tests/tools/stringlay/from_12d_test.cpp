@@ -1,0 +1,210 @@
+// Runs that read 12d strings.
+#include <gtest/gtest.h>
+
+#include "common/files/session.h"
+#include "support/layers.h"
+#include "support/program.h"
+#include "tools/stringlay/conversions.h"
+
+namespace vortan::test {
+namespace {
+
+using Lines = std::vector<std::string>;
+
+// Only what the layer says of strings: Z|type|geometry.
+Lines stringsOf(const std::string& path) {
+  Lines lines = featuresOf(path);
+  for (std::string& line : lines) {
+    const std::size_t unused = line.find("|0|0||");
+    if (unused == line.npos) return {"unexpected attributes: " + line};
+    line.erase(unused + 1, 5);
+  }
+  return lines;
+}
+
+TEST(Stringlay, ReadsStringsOfAllKinds) {
+  const struct {
+    std::string text;
+    Lines lines, points;
+    std::string counts;
+  } cases[] = {
+      // Heights of vertices, of a string, and none.
+      {"string 3d {\n data {\n1 2 3.5\n4,5,-99999 9\n7 8 6.1234 // last\n}\n}\n",
+       {"-99999|3d|LINESTRING (1 2,4 5,7 8)"},
+       {"3.5|3d|POINT (1 2)", "6.1234|3d|POINT (7 8)"},
+       "1 string objects and ignored 0"},
+      {"null -999\nmodel \"a\"\nSTRING  2D{\n\tcolour red\n\tZ 12.5\n\n data {\n1 2\n4 5\n}\n}\n"
+       "string 2d {\n zone 7\n data {\n1 2\n4 5\n}\n}\n",
+       {"12.5|2D|LINESTRING (1 2,4 5)", "-999|2d|LINESTRING (1 2,4 5)"},
+       {"12.5|2D|POINT (1 2)", "12.5|2D|POINT (4 5)"},
+       "2 string objects and ignored 0"},
+      // Several blocks in one string.
+      {"string super {\n attributes {\n z 99\n }\n z 7\n data_2d {\n1 2\n4 5\n}\n symbol_data {\n"
+       " properties {\n size 1\n }\n}\n data_3d {\n1 2 3\n4 5 6\n}\n}\n",
+       {"7|super|LINESTRING (1 2,4 5)", "-99999|super|LINESTRING (1 2,4 5)"},
+       {"7|super|POINT (1 2)", "7|super|POINT (4 5)", "3|super|POINT (1 2)", "6|super|POINT (4 5)"},
+       "2 string objects and ignored 1"},
+      // A string without data, and one without its last brace.
+      {"string text {\n name \"data {\"\n}\nstring 3d {\n data {\n1 2 -99999\n4 5 -99999\n}\n"
+       "string 3d {\n data {\n1 2 -99999\n7 8 -99999\n}\n}\n",
+       {"-99999|3d|LINESTRING (1 2,4 5)", "-99999|3d|LINESTRING (1 2,7 8)"},
+       {},
+       "2 string objects and ignored 1"},
+      {"string polyline {\n data {\n1 2 -99999\n4 5 -99999\n4 8 -99999\n}\n}\n"
+       "string polyline {\n closed false\n data {\n1 2 -99999\n4 5 -99999\n}\n}\n",
+       {"-99999|polyline|LINESTRING (1 2,4 5,4 8,1 2)", "-99999|polyline|LINESTRING (1 2,4 5)"},
+       {},
+       "2 string objects and ignored 0"},
+      {"string alignment {\n hipdata {\n1 2 3\n4 5 6\n}\n}\nstring 3d {\n data {\n1 2 3\n}\n}\n",
+       {},
+       {"3|3d|POINT (1 2)"},
+       "1 string objects and ignored 0"},
+  };
+  for (const auto& each : cases) {
+    const TemporaryFolder folder;
+    folder.write("a.12da", each.text);
+    folder.write("Projection.prj", "LOCAL_CS[\"plane\"]");
+    const ProgramResult run = runIn(folder, "stringlay", {"-b", "-shp", "a.12da"});
+    ASSERT_EQ(run.status, 0) << run.output;
+    EXPECT_EQ(stringsOf(folder.path("a_L.shp")), each.lines) << each.text;
+    EXPECT_EQ(stringsOf(folder.path("a_P.shp")), each.points) << each.text;
+    EXPECT_TRUE(run.printed("\nConverted " + each.counts + "\n")) << run.output;
+  }
+}
+
+TEST(Stringlay, TellsWhatIsWrongInA12dFile) {
+  const struct {
+    std::string text, message;
+  } cases[] = {
+      {"null none\n", "WARNING - Problems finding start of data in .12da file\nnull none\n"},
+      {"string 3d {\n z high\n", "ERROR - Reading data (d12ObjectType)\nz high\n"},
+      {"string 3d {\n data {\n1 2 3\n4 5\n6 x 7\n}\n}\n",
+       "ERROR - Reading .12da file.  Erroneous line is:\n4 5\n"},
+  };
+  for (const auto& each : cases) {
+    const TemporaryFolder folder;
+    folder.write("a.12da", each.text);
+    const ProgramResult run = runIn(folder, "stringlay", {"-b", "-mif", "a.12da"});
+    EXPECT_EQ(run.status, 1);
+    EXPECT_TRUE(run.printed("\n" + each.message)) << run.output;
+    EXPECT_EQ(folder.names(), Lines{"a.12da"});
+  }
+}
+
+// Where layers go, and where their projection comes from.
+TEST(Stringlay, FindsNamesAndProjections) {
+  const struct {
+    Lines arguments, outputs;
+    std::string message;
+  } cases[] = {
+      {{"-mif", "in/a.12da", "in/a.mif"}, {"in/a_2.mid", "in/a_2.mif"}, "Projection 8"},
+      {{"-out", "b.MIF", "in/a.12da", "in/a.mif"}, {"b.mid"}, "Projection 8"},
+      {{"-out", "new/b", "-mif", "in/a.12da"},
+       {"new/b.mid", "new/b.mif"},
+       "Non-Earth Coordinates will be used."},
+      {{"-out", "b.shp", "-mif", "in/a.4da", "in/a.prj"}, {"b_L.prj", "b_P.prj"}, "PROJCS[\"plane\"]"},
+      {{"in/a.12da"}, {}, "ERROR - Must specify output format with -shp or -mif."},
+      {{"-shp", "in/a.12da"},
+       {},
+       "ERROR - A Header.prj or Projection.prj file does not exist in folder."},
+      {{"-shp", "in/a.mif"}, {}, "ERROR - Both -shp and -mif specified."},
+  };
+  for (const auto& each : cases) {
+    const TemporaryFolder folder;
+    std::filesystem::create_directory(folder.path("in"));
+    const std::string text = "string 3d {\n data {\n500001 2 3\n4 5 6\n}\n}\n";
+    folder.write("in/a.12da", text);
+    folder.write("in/a.4da", text);
+    folder.write("in/a.mif", "Version 300\nCoordSys Earth Projection 8, 116\nColumns 1\n");
+    folder.write("in/a.prj", "PROJCS[\"plane\"]");
+    const ProgramResult run = runIn(folder, "stringlay", each.arguments);
+    EXPECT_EQ(run.status, each.outputs.empty() ? 1 : 0) << run.output;
+    EXPECT_TRUE(run.printed(each.message)) << run.output;
+    for (const std::string& output : each.outputs) EXPECT_TRUE(folder.has(output)) << output;
+  }
+}
+
+TEST(Stringlay, PutsCoordinatesWithoutProjectionWithinBounds) {
+  const TemporaryFolder folder;
+  folder.write("a.12da", "string 3d {\n data {\n50000001 2 3\n4 5 6\n}\n}\n");
+  ASSERT_EQ(session(folder, [] { stringlay::convert_12da_to_mif("a.12da", "b"); }).status, 0);
+  ASSERT_EQ(runIn(folder, "stringlay", {"-mif", "a.12da"}).status, 0);
+  EXPECT_NE(folder.read("a.mif").find("CoordSys NonEarth Units \"m\" Bounds (           3.000,"
+                                      "           1.000) (    50000002.000,           6.000)\n"),
+            std::string::npos);
+  EXPECT_EQ(featuresOf(folder.path("a.mif")), featuresOf(folder.path("b.mif")));
+}
+
+const std::string river = R"(null -999
+model "River"
+string 3d {
+  name "north/XS1"
+  data {
+    0 0 10.25
+    30 40 8.5
+    60 80 -999
+  }
+}
+string 3d {
+  name "north\XS1"
+  data {
+    0 0 1
+    0 10 2
+  }
+}
+string 2d {
+  data {
+    0 0
+  }
+}
+string 2d {
+  name "kerb"
+  data {
+    0 0
+  }
+}
+string 3d {
+  name "../../a rather long name"
+  data {
+    0 5 1
+    0 25 2
+  }
+}
+string 3d {
+  data {
+    0 0 1
+    0 10 2
+  }
+}
+)";
+
+TEST(Stringlay, WritesCrossSections) {
+  const TemporaryFolder folder;
+  std::filesystem::create_directory(folder.path("in"));
+  folder.write("in/river.12da", river);
+  const ProgramResult run =
+      runIn(folder, "stringlay", {"-b", "-xs", "-out", "out/xs.mif", "in/river.12da"});
+  ASSERT_EQ(run.status, 0) << run.output;
+  EXPECT_TRUE(run.printed("\nConverted 4 string objects to VORTAN cross-sections and ignored 2\n"));
+  const std::string pause = "string object: data {\n\nPress Enter to Continue\n";
+  EXPECT_TRUE(run.printed(pause));
+  EXPECT_EQ(run.output.find(pause), run.output.rfind(pause)) << "once for each kind";
+
+  EXPECT_EQ(folder.read("in/north/XS1.csv"),
+            "\"!north/XS1\"\n\"X\",\"Z\"\n       0.000,    10.250\n      50.000,     8.500\n"
+            "     100.000,  -999.000\n");
+  const std::string rest = "|xz||||||||0|0|0||LINESTRING ";
+  EXPECT_EQ(featuresOf(folder.path("out/xs.mif")),
+            (Lines{"..\\in\\north\\XS1.csv" + rest + "(0 0,30 40,60 80)",
+                   "..\\in\\north\\XS1_2.csv" + rest + "(0 0,0 10)",
+                   "..\\in\\a rather long name.csv" + rest + "(0 5,0 25)",
+                   "..\\in\\xs000002.csv" + rest + "(0 0,0 10)"}));
+  const Lines points = featuresOf(folder.path("out/xs_Pts.mif"));
+  EXPECT_EQ(
+      Lines(points.begin(), points.begin() + 5),
+      (Lines{"10.25|-1|L|XS1|POINT (0 0)", "8.5|-1|C|XS1|POINT (30 40)", "1|-1|L|XS1_2|POINT (0 0)",
+             "2|-1|C|XS1_2|POINT (0 10)", "1|-1|L|a rather lon|POINT (0 5)"}));
+}
+
+}  // namespace
+}  // namespace vortan::test
