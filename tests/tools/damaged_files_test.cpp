@@ -11,7 +11,8 @@ TEST(Programs, SurviveDamagedFiles) {
   const TemporaryFolder examples;
   std::filesystem::copy(exampleFile("creek.tin"), examples.path());
   ASSERT_EQ(runIn(examples, "facetmill", {"-b", "-12d", "creek.tin"}).status, 0);
-  std::filesystem::copy(exampleFile("creek.sdf"), examples.path());
+  for (const char* name : {"creek.sdf", "creek.12da"})
+    std::filesystem::copy(exampleFile(name), examples.path());
   const struct {
     std::string program;
     std::vector<std::string> arguments;  // the file is the last one
