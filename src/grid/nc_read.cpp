@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <filesystem>
 #include <optional>
 
 #include "common/files/paths.h"
@@ -56,11 +57,12 @@ class NcReader : public GridReader {
   explicit NcReader(const std::string& file)
       : file_(NetcdfFile::open(openGridInput(file).name())),
         dimensions_(file_.dimensions()),
-        variables_(file_.variables()) {}
-
-  std::vector<GridLayer> layers() override {
+        variables_(file_.variables()) {
     x_.dimension = findDimension("x");
     y_.dimension = findDimension("y");
+  }
+
+  std::vector<GridLayer> layers() override {
     std::vector<GridLayer> all;
     for (const NetcdfVariable& variable : variables_) {
       if (!isGrid(variable)) continue;
@@ -75,8 +77,6 @@ class NcReader : public GridReader {
   }
 
   GridHeader readHeader(const GridLayer& layer) override {
-    x_.dimension = findDimension("x");
-    y_.dimension = findDimension("y");
     const int x = findAxisVariable("x", x_.dimension);
     const int y = findAxisVariable("y", y_.dimension);
     if (x_.dimension == none) fail("No X dimension found in netCDF grid file.");
@@ -87,7 +87,10 @@ class NcReader : public GridReader {
     readAxis(x, x_, "column", "x");
     readAxis(y, y_, "row", "y");
     readPacking();
-    chunks_ = packing_.isFloat ? ncOpenChunks(file_.name(), variable(layer_).name) : nullptr;
+    chunks_ = packing_.isFloat
+                  ? ncOpenChunks(file_.name(), variable(layer_).name,
+                                 dimension(y_.dimension).length, dimension(x_.dimension).length)
+                  : nullptr;
     if (!chunks_) keepChunks();
     rowsLeft_ = y_.count;
 
@@ -163,6 +166,9 @@ class NcReader : public GridReader {
   }
 
   std::vector<double> readCoordinates(int id, int along) const {
+    constexpr std::size_t mostForByte = 150;  // numbers that Deflate puts into a byte
+    if (dimension(along).length / mostForByte > std::filesystem::file_size(file_.name()))
+      fail("The netCDF file is too small for its dimensions.");
     std::vector<double> values(dimension(along).length);
     ncCall(joined("nf90_get_var(", variable(id).name, ")"), nc_get_var_double, file_, id,
            values.data());
@@ -187,10 +193,20 @@ class NcReader : public GridReader {
     return grids == 1 && strEqualNoCase(pathBaseName(file_.name()), name) ? grid : none;
   }
 
+  // A line that tells the user which there are.
+  std::string layerNames() const {
+    std::string names;
+    for (const NetcdfVariable& variable : variables_)
+      if (isGrid(variable))
+        names += joined(names.empty() ? "\n             It holds: " : ", ", variable.name);
+    return names;
+  }
+
   void chooseLayer(const GridLayer& layer) {
     const std::string reference = LayerReference{file_.name(), layer.name, {}}.text();
     layer_ = findLayer(layer.name);
-    if (layer_ == none) fail(joined("Layer does not exist in netCDF grid file - ", reference));
+    if (layer_ == none)
+      fail(joined("Layer does not exist in netCDF grid file - ", reference, layerNames()));
     const std::vector<int>& ids = variable(layer_).dimensions;
     if (ids.size() != 2 && ids.size() != 3)
       fail(joined("Layer does not have the correct number of dimensions to be a grid: no. dim=",
@@ -225,22 +241,23 @@ class NcReader : public GridReader {
     axis.begin = shortestNear(std::min(first, last) - axis.step / 2, rounding);
   }
 
-  void readPacking() {
-    const auto number = [this](const std::string& name) -> std::optional<double> {
-      const std::vector<double> values = file_.numbers(layer_, name);
-      return values.empty() ? std::nullopt : std::optional(values[0]);
-    };
-    const int type = variable(layer_).type;
-    packing_ = {.scale = number("scale_factor").value_or(1.0),
-                .offset = number("add_offset").value_or(0.0)};
-    packing_.isFloat = type == NC_FLOAT && packing_.scale == 1.0 && packing_.offset == 0.0;
-    std::optional<double> noData = number("_FillValue");
-    if (!noData) noData = number("missing_value");
-    packing_.noData = noData ? *noData : usualNoData(type);
+  std::optional<double> readNumber(const std::string& attribute) const {
+    const std::vector<double> values = file_.numbers(layer_, attribute);
+    return values.empty() ? std::nullopt : std::optional(values[0]);
   }
 
-  // That of a file which names none.
-  double usualNoData(int type) const {
+  void readPacking() {
+    const int type = variable(layer_).type;
+    packing_ = {.scale = readNumber("scale_factor").value_or(1.0),
+                .offset = readNumber("add_offset").value_or(0.0)};
+    packing_.isFloat = type == NC_FLOAT && packing_.scale == 1.0 && packing_.offset == 0.0;
+    packing_.noData = ncGridGetFillAttribute(type);
+  }
+
+  // The value of cells without data.
+  double ncGridGetFillAttribute(int type) const {
+    for (const char* name : {"_FillValue", "missing_value"})
+      if (const std::optional<double> value = readNumber(name)) return *value;
     int isUnfilled = 0;
     ncCall("nf90_inquire_variable", nc_inq_var_fill, file_, layer_, &isUnfilled, nullptr);
     if (isUnfilled) return -9999;
@@ -262,7 +279,8 @@ class NcReader : public GridReader {
   std::string readWkt() const {
     constexpr const char* link = "grid_mapping";
     if (!file_.hasAttribute(layer_, link)) return {};
-    const std::string name = file_.text(layer_, link);
+    std::string name = file_.text(layer_, link);
+    name.resize(std::min(name.size(), name.find(':')));  // "crs: x y" names the coordinates, too
     const auto mapping = std::ranges::find(variables_, name, &NetcdfVariable::name);
     if (mapping == variables_.end()) return {};
     const int system = static_cast<int>(mapping - variables_.begin());

@@ -98,7 +98,7 @@ class NcWriter : public GridWriter {
                                 "y-coordinate in cartesian system", unit, "Y");
     const int x = addCoordinate("x", xDimension_, "projection_x_coordinate",
                                 "x-coordinate in cartesian system", unit, "X");
-    addMapping(header.projection.prj);
+    cfProjWriteGridMapping(header.projection.prj);
     // Room for the names of further layers spares moving the cells behind them.
     constexpr std::size_t room = 0x10000;
     endDefinitions(format == NC_64BIT_OFFSET || format == NC_64BIT_DATA ? room : 0);
@@ -152,9 +152,9 @@ class NcWriter : public GridWriter {
                          time_ == none ? "" : timeUnits(options), "");
   }
 
-  void addMapping(std::string_view wkt) {
+  void cfProjWriteGridMapping(std::string_view wkt) {
     if (strIsBlank(wkt)) return;
-    const CfGridMapping mapping = cfGridMapping(wkt);
+    const CFPROJECTION mapping = cfProjReadParameters(wkt);
     if (!mapping.problem.empty()) warn(mapping.problem);
     if (mapping.attributes.empty()) {
       warn("WARNING - The projection's text isn't understood. The netCDF file has none.");
@@ -238,6 +238,7 @@ class NcWriter : public GridWriter {
 
   void endDefinitions(std::size_t room = 0) {
     constexpr std::size_t alignment = 4;
+    // In the classic formats a new layer would be filled just before its values are written.
     ncCall("nf90_set_fill", nc_set_fill, *file_, NC_NOFILL, nullptr);
     ncCall("end define", nc__enddef, *file_, room, alignment, 0, alignment);
     ncCall("nf90_set_fill", nc_set_fill, *file_, NC_FILL, nullptr);

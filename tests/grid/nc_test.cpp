@@ -1,3 +1,4 @@
+#include <gdal_priv.h>
 #include <gtest/gtest.h>
 #include <netcdf.h>
 
@@ -16,6 +17,12 @@ namespace {
 std::string layerOf(const TemporaryFolder& folder, std::string_view file, std::string_view layer) {
   return rowsOf(joined("NETCDF:\"", folder.path(file), "\":", layer));
 }
+
+// A projection as in .prj files.
+const std::string wkt =
+    R"(PROJCS["p",GEOGCS["g",DATUM["d",SPHEROID["GRS_1980",6378137.0,298.257222101]],)"
+    R"(PRIMEM["Greenwich",0.0],UNIT["Degree",0.0174532925199433]],PROJECTION["Sinusoidal"],)"
+    R"(PARAMETER["Central_Meridian",153.0],UNIT["Meter",1.0]])";
 
 // A file as other programs write them: three columns and two rows of a layer "depth".
 struct Foreign {
@@ -158,10 +165,6 @@ TEST(NetcdfGrids, AreRefusedWhenTheyAreCutOff) {
 
 TEST(NetcdfGrids, CarryTheProjectionOn) {
   const TemporaryFolder folder;
-  const std::string wkt =
-      R"(PROJCS["p",GEOGCS["g",DATUM["d",SPHEROID["GRS_1980",6378137.0,298.257222101]],)"
-      R"(PRIMEM["Greenwich",0.0],UNIT["Degree",0.0174532925199433]],PROJECTION["Sinusoidal"],)"
-      R"(PARAMETER["Central_Meridian",153.0],UNIT["Meter",1.0]])";
   folder.write("site.prj", wkt + "\n");
   folder.write("a.asc", asciiGrid({"1 2 3", "4 5 6"}));
   ASSERT_EQ(
@@ -169,6 +172,21 @@ TEST(NetcdfGrids, CarryTheProjectionOn) {
   ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-max", "-out", "b.nc", "a.nc", "a.nc"}).status, 0);
   ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-conv", "-flt", "b.nc"}).status, 0);
   EXPECT_EQ(folder.read("b.prj"), wkt + "\n");
+}
+
+TEST(NetcdfGrids, OfGdalAreReadUnderTheNameOfTheFile) {
+  const TemporaryFolder folder;
+  folder.write("a.asc", asciiGrid({"1 2 3", "4 -999 6"}));
+  folder.write("a.prj", wkt);
+  GDALAllRegister();
+  const GDALDatasetUniquePtr grid(GDALDataset::Open(folder.path("a.asc").c_str()));
+  const CPLStringList options(CSLTokenizeString("FORMAT=NC4 COMPRESS=DEFLATE"));
+  GDALDatasetUniquePtr(GetGDALDriverManager()->GetDriverByName("netCDF")->CreateCopy(
+      folder.path("b.nc").c_str(), grid.get(), false, options.List(), nullptr, nullptr));
+
+  ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-conv", "-asc", "b.nc"}).status, 0);
+  EXPECT_EQ(rowsOf(folder.path("b.asc")), "1 2 3|4 - 6");
+  EXPECT_TRUE(folder.read("b.prj").starts_with("PROJCS[\"p\""));
 }
 
 TEST(NetcdfGrids, HoldOneForEachTime) {
@@ -201,6 +219,43 @@ TEST(NetcdfGrids, HoldOneForEachTime) {
   gridCloseLayer(id);
   const NetcdfFile file = NetcdfFile::open(folder.path("rain.nc"));
   EXPECT_EQ(file.text(0, "units"), "minutes since 2020-01-01 00:00");
+}
+
+TEST(NetcdfGrids, OfOneFileHaveTheSameCellsAndNamesOfTheirOwn) {
+  const GridHeader header{.rows = 2, .columns = 2, .xll = 0, .yll = 0, .dx = 1, .dy = 1};
+  GridHeader moved = header;
+  moved.xll = 0.5;
+  const struct {
+    GridHeader header;
+    GridLayer layer;
+  } refused[] = {
+      {moved, {"level"}}, {header, {"crs"}}, {header, {"depth", 2, 0.5}}, {header, {"a/b"}}};
+  for (const auto& c : refused) {
+    const TemporaryFolder folder;
+    std::vector<float> cells(4, 1.0F);
+    gridInitialise();
+    const int id = gridOpenLayer(folder.path("a.nc"), GridMode::output, GRID_FORMAT_NC);
+    gridWriteHeader(id, header, {}, {.name = "depth"});
+    gridWriteFromArray_real4(id, cells);
+    gridWriteHeader(id, c.header, {}, c.layer);
+    EXPECT_ANY_THROW(gridWriteFromArray_real4(id, cells)) << c.layer.name;
+  }
+}
+
+TEST(NetcdfGrids, HaveAStaticTimeForFews) {
+  const TemporaryFolder folder;
+  const GridHeader header{.rows = 2, .columns = 2, .xll = 0, .yll = 0, .dx = 1, .dy = 1};
+  const std::vector<std::string> options = {"FEWS_STATIC_TIME=yes", "STATIC_TIME=1.5"};
+  std::vector<float> cells = {1, 2, 3, 4};
+  gridInitialise();
+  int id = gridOpenLayer(folder.path("a.nc"), GridMode::output, GRID_FORMAT_NC);
+  gridWriteHeader(id, header, options);
+  gridWriteFromArray_real4(id, cells);
+  gridCloseLayer(id);
+  const std::vector<GridLayer> layers = openNcInput(folder.path("a.nc"))->layers();
+  ASSERT_EQ(layers.size(), 1u);
+  EXPECT_EQ(layers[0].time, 1.5);
+  EXPECT_EQ(layerOf(folder, "a.nc", "a"), "3 4|1 2");
 }
 
 }  // namespace

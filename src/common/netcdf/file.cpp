@@ -111,8 +111,16 @@ bool NetcdfFile::hasAttribute(int variable, const std::string& name) const {
 
 std::string NetcdfFile::text(int variable, const std::string& name) const {
   const std::string call = joined("nf90_get_att - ", name);
+  int type = 0;
   std::size_t length = 0;
-  ncCall(call, nc_inq_attlen, id_, variable, name.c_str(), &length);
+  ncCall(call, nc_inq_att, id_, variable, name.c_str(), &type, &length);
+  if (type == NC_STRING) {
+    std::vector<char*> texts(length);
+    ncCall(call, nc_get_att_string, id_, variable, name.c_str(), texts.data());
+    std::string first = length > 0 && texts[0] ? texts[0] : "";
+    nc_free_string(length, texts.data());
+    return first;
+  }
   std::string text(length, '\0');
   ncCall(call, nc_get_att_text, id_, variable, name.c_str(), text.data());
   return text;

@@ -143,7 +143,9 @@ class Reader : public NcChunkReader {
       : name_(layer), dataset_(path, layer, H5F_ACC_RDONLY) {
     if (!file_.open(path, FileUnit::Access::read)) fail("nf90_open", layer);
   }
-  bool isUsable() const { return dataset_.isUsable(); }
+  bool fits(std::size_t rows, std::size_t columns) const {
+    return dataset_.isUsable() && dataset_.size[1] == rows && dataset_.size[2] == columns;
+  }
 
   // Chunks that are read in part only stay for the next call.
   void readRows(std::size_t band, std::size_t first, std::span<float> cells,
@@ -264,10 +266,11 @@ class Reader : public NcChunkReader {
 
 }  // namespace
 
-std::unique_ptr<NcChunkReader> ncOpenChunks(const std::string& file, const std::string& layer) {
+std::unique_ptr<NcChunkReader> ncOpenChunks(const std::string& file, const std::string& layer,
+                                            std::size_t rows, std::size_t columns) {
   const Hdf5Lock lock;
   auto reader = std::make_unique<Reader>(file, layer);
-  return reader->isUsable() ? std::move(reader) : nullptr;
+  return reader->fits(rows, columns) ? std::move(reader) : nullptr;
 }
 
 // ---- Writing
@@ -302,8 +305,9 @@ void ncWriteChunks(const std::string& file, const std::string& layer, std::size_
       },
       [&](Packer& packer, std::int64_t number) {
         const std::size_t first = static_cast<std::size_t>(number) * count;
-        shuffle(cells.subspan(first, std::min(count, cells.size() - first)), count,
-                packer.plain.data());
+        const std::size_t length = std::min(count, cells.size() - first);
+        if (length < count) std::ranges::fill(packer.plain, std::byte{0});
+        shuffle(cells.subspan(first, length), count, packer.plain.data());
         packer.packed = packer.deflate.pack(packer.plain);
       },
       [&](const Packer& packer, std::int64_t number) {

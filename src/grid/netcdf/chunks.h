@@ -18,8 +18,9 @@ class NcChunkReader {
   virtual void readRows(std::size_t band, std::size_t first, std::span<float> cells,
                         double noData) = 0;
 };
-// nullptr when the layer is stored in another way.
-std::unique_ptr<NcChunkReader> ncOpenChunks(const std::string& file, const std::string& layer);
+// nullptr when the layer is stored in another way or has another size.
+std::unique_ptr<NcChunkReader> ncOpenChunks(const std::string& file, const std::string& layer,
+                                            std::size_t rows, std::size_t columns);
 
 // Writes a whole band of a layer whose chunks hold whole rows and are shuffled and deflated.
 void ncWriteChunks(const std::string& file, const std::string& layer, std::size_t band,

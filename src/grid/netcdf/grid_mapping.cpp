@@ -77,7 +77,7 @@ class MappingMaker {
  public:
   explicit MappingMaker(std::string_view wkt) : wkt_(wkt), text_{{}, {}, parseWkt(wkt)} {}
 
-  CfGridMapping make() {
+  CFPROJECTION make() {
     if (const WktNode* name = text_.find("PROJECTION"))
       addProjection(name->values.empty() ? nullptr : findProjection(name->values[0]));
     else if (!text_.children.empty() && strEqualNoCase(text_.children[0].keyword, "GEOGCS"))
@@ -148,11 +148,11 @@ class MappingMaker {
 
   std::string_view wkt_;
   WktNode text_;  // its children are the outermost nodes
-  CfGridMapping mapping_;
+  CFPROJECTION mapping_;
 };
 
 }  // namespace
 
-CfGridMapping cfGridMapping(std::string_view wkt) { return MappingMaker(wkt).make(); }
+CFPROJECTION cfProjReadParameters(std::string_view wkt) { return MappingMaker(wkt).make(); }
 
 }  // namespace vortan

@@ -14,12 +14,12 @@ struct CfAttribute {
   std::variant<std::string, std::vector<double>> value;
 };
 
-struct CfGridMapping {
+struct CFPROJECTION {
   std::vector<CfAttribute> attributes;  // in their order; none: the text is no projection
   std::string problem;                  // for the user: what the text lacks; usually ""
 };
 // The text is WKT as in .prj files, with its names of projections and parameters. Numbers keep the
 // units of the text.
-CfGridMapping cfGridMapping(std::string_view wkt);
+CFPROJECTION cfProjReadParameters(std::string_view wkt);
 
 }  // namespace vortan

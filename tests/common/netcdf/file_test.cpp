@@ -17,6 +17,8 @@ void writeLevels(std::vector<float> levels) {
   const int x = file.addDimension("x", levels.size());
   const int level = file.addVariable("level", NC_FLOAT, {x});
   file.putText(level, "units", "m");
+  const char* name = "river";
+  ncCall("nf90_put_att", nc_put_att_string, file, level, "long_name", 1, &name);
   ncCall("nf90_put_var(level)", nc_put_var_float, file, level, levels.data());
   file.close();
 }
@@ -33,12 +35,12 @@ TEST(NetcdfFile, HoldsWhatWasWritten) {
     ncCall("nf90_get_var(level)", nc_get_var_float, file, 0, levels);
     printLine(level.name, " ", strFromInt(level.dimensions.at(0)), " ",
               strFromInt(static_cast<int>(file.dimensions().at(0).length)), " ",
-              shortestText(levels[1]), " ", file.text(0, "units"),
+              shortestText(levels[1]), " ", file.text(0, "units"), " ", file.text(0, "long_name"),
               file.hasAttribute(0, "axis") ? " axis" : "");
     ncPrintLibraryVersion();
   });
   EXPECT_EQ(run.status, 0) << run.output;
-  EXPECT_TRUE(run.printed("\nlevel 0 2 2.5 m\n")) << run.output;
+  EXPECT_TRUE(run.printed("\nlevel 0 2 2.5 m river\n")) << run.output;
   EXPECT_TRUE(run.printed("Checking netcdf version: \n 4.")) << run.output;
 }
 

@@ -47,7 +47,7 @@ TEST(NetcdfChunks, HoldWhatTheLibraryReads) {
     const TemporaryFolder folder;
     writeBands(folder.path("a.nc"), packing);
     const NetcdfFile file = NetcdfFile::open(folder.path("a.nc"));
-    const std::unique_ptr<NcChunkReader> chunks = ncOpenChunks(file.name(), "depth");
+    const std::unique_ptr<NcChunkReader> chunks = ncOpenChunks(file.name(), "depth", rows, columns);
     ASSERT_TRUE(chunks);
     for (std::size_t band = 0; band < bands; ++band) {
       for (const std::size_t piece : {1, 3, 7}) {
@@ -76,7 +76,7 @@ TEST(NetcdfChunks, AreLeftToTheLibraryWhenTheyDiffer) {
   ncCall("packing", nc_def_var_deflate, file, real, 1, 1, 1);
   file.close();
   for (const std::string layer : {"whole", "checked", "real", "missing"})
-    EXPECT_FALSE(ncOpenChunks(folder.path("a.nc"), layer)) << layer;
+    EXPECT_FALSE(ncOpenChunks(folder.path("a.nc"), layer, 2, 2)) << layer;
 }
 
 }  // namespace

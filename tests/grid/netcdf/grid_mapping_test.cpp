@@ -24,7 +24,7 @@ std::string projcs(const std::string& name, const std::string& parameters) {
 // "grid_mapping_name=mercator false_easting=0": up to the ellipsoid, which all have.
 std::string mappingOf(const std::string& wkt) {
   std::ostringstream line;
-  for (const CfAttribute& attribute : cfGridMapping(wkt).attributes) {
+  for (const CfAttribute& attribute : cfProjReadParameters(wkt).attributes) {
     if (attribute.name == "inverse_flattening") break;
     line << (line.tellp() > 0 ? " " : "") << attribute.name << "=";
     if (const auto* text = std::get_if<std::string>(&attribute.value)) line << *text;
@@ -77,7 +77,7 @@ TEST(GridMapping, HoldsTheParametersOfEachProjection) {
 
 TEST(GridMapping, DescribesTheEllipsoidAndKeepsTheText) {
   const std::string wkt = projcs("Robinson", "");
-  const std::vector<CfAttribute> attributes = cfGridMapping(wkt).attributes;
+  const std::vector<CfAttribute> attributes = cfProjReadParameters(wkt).attributes;
   ASSERT_EQ(attributes.size(), 6u);
   EXPECT_EQ(std::get<std::vector<double>>(attributes[0].value), std::vector{298.257223563});
   EXPECT_EQ(std::get<std::vector<double>>(attributes[1].value), std::vector{0.0});
@@ -100,8 +100,8 @@ TEST(GridMapping, SaysWhatTheTextLacks) {
       {"PROJCS[\"no PROJECTION\"", "", false},
   };
   for (const auto& c : cases) {
-    EXPECT_EQ(cfGridMapping(c.wkt).problem, c.problem);
-    EXPECT_EQ(!cfGridMapping(c.wkt).attributes.empty(), c.isProjection) << c.wkt;
+    EXPECT_EQ(cfProjReadParameters(c.wkt).problem, c.problem);
+    EXPECT_EQ(!cfProjReadParameters(c.wkt).attributes.empty(), c.isProjection) << c.wkt;
   }
 }
 
