@@ -41,6 +41,7 @@ class NetcdfFile {
   NetcdfFile& operator=(NetcdfFile&& other) noexcept;
   ~NetcdfFile();
 
+  bool isOpen() const { return id_ != 0; }
   operator int() const { return id_; }
   const std::string& name() const { return name_; }
   const std::string& writeName() const;  // of a new file until it is closed

@@ -13,7 +13,6 @@
 #include <utility>
 #include <vector>
 
-#include "common/files/file_unit.h"
 #include "common/netcdf/calls.h"
 #include "common/text/text.h"
 #include "grid/grid.h"
@@ -140,9 +139,7 @@ class Dataset {
 class Reader : public NcChunkReader {
  public:
   Reader(const std::string& path, const std::string& layer)
-      : name_(layer), dataset_(path, layer, H5F_ACC_RDONLY) {
-    if (!file_.open(path, FileUnit::Access::read)) fail("nf90_open", layer);
-  }
+      : name_(layer), dataset_(path, layer, H5F_ACC_RDONLY) {}
   bool fits(std::size_t rows, std::size_t columns) const {
     return dataset_.isUsable() && dataset_.size[1] == rows && dataset_.size[2] == columns;
   }
@@ -150,35 +147,31 @@ class Reader : public NcChunkReader {
   // Chunks that are read in part only stay for the next call.
   void readRows(std::size_t band, std::size_t first, std::span<float> cells,
                 double noData) override {
-    const std::size_t columns = dataset_.size[2], rowsOfChunk = dataset_.chunk[1];
+    const std::size_t columns = dataset_.size[2], height = dataset_.chunk[1];
     const std::size_t end = first + cells.size() / columns;
+    const std::size_t wholeEnd = end == dataset_.size[1] ? end : end / height * height;
     for (std::size_t row = first; row < end;) {
-      const std::size_t begin = row / rowsOfChunk * rowsOfChunk;
-      const std::size_t whole = end == dataset_.size[1] ? end : end / rowsOfChunk * rowsOfChunk;
-      std::size_t next = whole;
-      if (row != begin || next <= row) {
-        next = std::min(begin + rowsOfChunk, end);
-        keep(band, begin, noData);
-        const auto from = kept_.begin() + static_cast<std::ptrdiff_t>((row - begin) * columns);
-        std::copy_n(from, (next - row) * columns, cells.begin());
+      const std::size_t begin = row / height * height;
+      const bool isWhole = row == begin && row < wholeEnd;
+      const std::size_t next = isWhole ? wholeEnd : std::min(begin + height, end);
+      const std::span<float> part = cells.first((next - row) * columns);
+      if (isWhole) {
+        unpack(band, row, part, noData);
       } else {
-        unpack(band, row, cells.first((next - row) * columns), noData);
+        keep(band, begin, noData);
+        std::ranges::copy(std::span(kept_).subspan((row - begin) * columns, part.size()),
+                          part.begin());
       }
-      cells = cells.subspan((next - row) * columns);
+      cells = cells.subspan(part.size());
       row = next;
     }
   }
 
  private:
-  struct Chunk {
-    std::size_t row, column;
-    haddr_t address = HADDR_UNDEF;  // in the file; undefined: never written
-    hsize_t size = 0;
-    unsigned leftOut = 0;  // the filters that did nothing for it
-  };
   struct Buffers {
     std::vector<std::byte> packed, plain;
     StripUnpacker inflate{tiffDeflate};
+    unsigned leftOut = 0;  // the filters that did nothing for a chunk
   };
 
   void keep(std::size_t band, std::size_t row, double noData) {
@@ -192,45 +185,33 @@ class Reader : public NcChunkReader {
 
   // The rows begin with a chunk and end with one.
   void unpack(std::size_t band, std::size_t first, std::span<float> cells, double noData) {
-    const std::vector<Chunk> chunks = findChunks(band, first, cells.size() / dataset_.size[2]);
+    const std::size_t columns = dataset_.size[2];
+    const std::size_t acrossRows = (columns + dataset_.chunk[2] - 1) / dataset_.chunk[2];
+    const std::size_t rows = cells.size() / columns;
+    const std::size_t chunks = (rows + dataset_.chunk[1] - 1) / dataset_.chunk[1] * acrossRows;
     std::atomic<std::size_t> next = 0;
-    inThreads(std::min<std::int64_t>(std::ssize(chunks), threadCount()), [&] {
+    inThreads(std::min(static_cast<int>(chunks), threadCount()), [&] {
       Buffers buffers;
-      for (std::size_t i = next++; i < chunks.size(); i = next++) {
-        const std::size_t place = (chunks[i].row - first) * dataset_.size[2] + chunks[i].column;
-        unpack(chunks[i], band, cells.subspan(place), noData, buffers);
+      for (std::size_t i = next++; i < chunks; i = next++) {
+        const std::size_t row = i / acrossRows * dataset_.chunk[1];
+        const std::size_t column = i % acrossRows * dataset_.chunk[2];
+        unpackChunk({band, first + row, column}, cells.subspan(row * columns + column), noData,
+                    buffers);
       }
     });
   }
 
-  std::vector<Chunk> findChunks(std::size_t band, std::size_t first, std::size_t rows) const {
-    const Hdf5Lock lock;
-    std::vector<Chunk> chunks;
-    const std::size_t begin = band / dataset_.chunk[0] * dataset_.chunk[0];
-    for (std::size_t row = first; row < first + rows; row += dataset_.chunk[1]) {
-      for (std::size_t column = 0; column < dataset_.size[2]; column += dataset_.chunk[2]) {
-        Chunk& chunk = chunks.emplace_back(Chunk{row, column});
-        if (band < dataset_.size[0] &&
-            H5Dget_chunk_info_by_coord(dataset_.id(), dataset_.counts({begin, row, column}),
-                                       &chunk.leftOut, &chunk.address, &chunk.size) < 0)
-          fail("nf90_get_var", name_);
-      }
-    }
-    return chunks;
-  }
-
   // `cells` begins where the chunk does.
-  void unpack(const Chunk& chunk, std::size_t band, std::span<float> cells, double noData,
-              Buffers& buffers) const {
-    const std::size_t columns = dataset_.size[2];
-    const std::size_t width = std::min<std::size_t>(dataset_.chunk[2], columns - chunk.column);
-    const std::size_t height =
-        std::min<std::size_t>(dataset_.chunk[1], dataset_.size[1] - chunk.row);
-    const std::byte* numbers = chunk.address == HADDR_UNDEF ? nullptr : plainBytes(chunk, buffers);
-    const bool isShuffled = (dataset_.shuffleBit & ~chunk.leftOut) != 0;
-    std::size_t number = band % dataset_.chunk[0] * dataset_.chunk[1] * dataset_.chunk[2];
-    for (std::size_t row = 0; row < height; ++row, number += dataset_.chunk[2]) {
-      const std::span<float> line = cells.subspan(row * columns, width);
+  void unpackChunk(const std::array<hsize_t, 3>& place, std::span<float> cells, double noData,
+                   Buffers& buffers) const {
+    const auto& [bands, rows, columns] = dataset_.chunk;
+    const std::size_t width = std::min(columns, dataset_.size[2] - place[2]);
+    const std::size_t height = std::min(rows, dataset_.size[1] - place[1]);
+    const std::byte* numbers = plainBytes(place, buffers);
+    const bool isShuffled = (dataset_.shuffleBit & ~buffers.leftOut) != 0;
+    std::size_t number = place[0] % bands * rows * columns;
+    for (std::size_t row = 0; row < height; ++row, number += columns) {
+      const std::span<float> line = cells.subspan(row * dataset_.size[2], width);
       if (!numbers)
         std::ranges::fill(line, noValue);
       else if (isShuffled)
@@ -241,25 +222,41 @@ class Reader : public NcChunkReader {
     }
   }
 
-  // Without Deflate, but perhaps shuffled.
-  const std::byte* plainBytes(const Chunk& chunk, Buffers& buffers) const {
-    const std::size_t size = dataset_.cellsOfChunk() * sizeof(float);
-    const bool isDeflated = (dataset_.deflateBit & ~chunk.leftOut) != 0;
+  // Without Deflate, but perhaps shuffled. nullptr: the chunk was never written.
+  const std::byte* plainBytes(const std::array<hsize_t, 3>& place, Buffers& buffers) const {
+    if (!readPacked(place, buffers)) return nullptr;
+    if ((dataset_.deflateBit & ~buffers.leftOut) == 0) {
+      if (buffers.packed.size() != dataset_.cellsOfChunk() * sizeof(float)) fail(call_, name_);
+      return buffers.packed.data();
+    }
     constexpr std::size_t highestRatio = 1100;  // of Deflate
-    if (isDeflated ? size / highestRatio > chunk.size : size != chunk.size)
-      fail("nf90_get_var", name_);
-    buffers.packed.resize(chunk.size);
-    if (!file_.readAt(static_cast<std::int64_t>(chunk.address), buffers.packed.data(), chunk.size))
-      fail("nf90_get_var", name_);
-    if (!isDeflated) return buffers.packed.data();
-    buffers.plain.resize(size);
-    if (!buffers.inflate.unpack(buffers.packed, buffers.plain)) fail("nf90_get_var", name_);
+    if (dataset_.cellsOfChunk() / highestRatio > buffers.packed.size()) fail(call_, name_);
+    buffers.plain.resize(dataset_.cellsOfChunk() * sizeof(float));
+    if (!buffers.inflate.unpack(buffers.packed, buffers.plain)) fail(call_, name_);
     return buffers.plain.data();
   }
 
+  bool readPacked(const std::array<hsize_t, 3>& place, Buffers& buffers) const {
+    if (place[0] >= dataset_.size[0]) return false;
+    const Hdf5Lock lock;
+    const std::array<hsize_t, 3> begin{place[0] / dataset_.chunk[0] * dataset_.chunk[0], place[1],
+                                       place[2]};
+    haddr_t address = HADDR_UNDEF;
+    hsize_t size = 0;
+    if (H5Dget_chunk_info_by_coord(dataset_.id(), dataset_.counts(begin), nullptr, &address,
+                                   &size) < 0)
+      fail(call_, name_);
+    if (address == HADDR_UNDEF) return false;
+    buffers.packed.resize(size);
+    if (H5Dread_chunk(dataset_.id(), H5P_DEFAULT, dataset_.counts(begin), &buffers.leftOut,
+                      buffers.packed.data()) < 0)
+      fail(call_, name_);
+    return true;
+  }
+
+  static constexpr std::string_view call_ = "nf90_get_var";
   std::string name_;
   Dataset dataset_;
-  FileUnit file_;
   std::vector<float> kept_;  // rows of chunks
   std::size_t keptBand_ = 0, keptRow_ = 0;
 };
