@@ -28,7 +28,12 @@ bool d12ReadLine(FileUnit& file, std::string_view& line) {
     line = trimmed(withoutComment(line));
     if (!line.empty()) return true;
   }
+  line = {};
   return false;
+}
+
+bool d12ReadRow(FileUnit& file, std::string_view& row) {
+  return d12ReadLine(file, row) && row.find('}') == row.npos;
 }
 
 int d12BlocksOpened(std::string_view line) {

@@ -29,10 +29,6 @@ bool findTin(FileUnit& file) {
   return false;
 }
 
-bool nextRow(FileUnit& file, std::string_view& row) {
-  return d12ReadLine(file, row) && row.find('}') == std::string_view::npos;
-}
-
 // The work is called at the beginning of each list and reads it to its end. False when the file
 // ends before the TIN does.
 using ReadList = std::function<void()>;
@@ -62,7 +58,7 @@ void makeRoom(FileUnit& file, const ListName& name, UnsetVector<Element>& list) 
   printLine("\nCounting 12D ", name.several, "...");
   if (!list.empty()) failReading(joined("There is a second list of ", name.several, "."));
   std::int64_t count = 0;
-  for (std::string_view row; nextRow(file, row);) facetmill_progress(++count);
+  for (std::string_view row; d12ReadRow(file, row);) facetmill_progress(++count);
   printLine(name.gap, "Found ", strFromInt(count), " ", name.several, " in 12D TIN");
   printLine("Allocating RAM for ", name.one, " data...");
   list.resize(static_cast<std::size_t>(count));
@@ -73,7 +69,7 @@ void readList(FileUnit& file, const ListName& name, UnsetVector<Element>& list, 
   printLine("\nReading 12D ", name.several, "...");
   RowReader rows([&](std::size_t i, std::string_view row) { return read(row, list[i]); });
   std::int64_t count = 0;
-  for (std::string_view row; nextRow(file, row);) {
+  for (std::string_view row; d12ReadRow(file, row);) {
     rows.add(row);
     facetmill_progress(++count);
   }

@@ -8,8 +8,7 @@
 namespace vortan::stringlay {
 namespace {
 
-constexpr double samePlace =
-    0.001F;  // the distance in x and y within which a point lies on a vertex
+constexpr double samePlace = 0.001F;  // in x and in y
 constexpr double cellSize = 0.01;
 
 std::int64_t cellOf(double coordinate) {

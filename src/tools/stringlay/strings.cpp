@@ -49,14 +49,12 @@ class Reader {
     bool inHeader = true;
     std::string_view value;
     while (d12ReadLine(file_, line_)) {
-      if (opensBlock(line_, "string")) {
+      if (opensBlock(line_, "string"))
         readString();
-        inHeader = false;
-      } else if (inHeader && isProperty(line_, "null", value)) {
+      else if (inHeader && isProperty(line_, "null", value))
         readNullValue(value);
-      } else if (isProperty(line_, "model", value)) {
-        inHeader = false;
-      }
+      else if (inHeader)
+        inHeader = !isProperty(line_, "model", value);
     }
     checkVertices();
   }
@@ -134,21 +132,18 @@ class Reader {
     D12_OBJECT_TYPE& object = strings_.objects.back();
     const double height = object.isData3d || object.isHipData ? unread : height_;
     std::string first;
-    bool hasEnd = false;
-    while (!hasEnd && d12ReadLine(file_, line_)) {
-      hasEnd = line_.find('}') != line_.npos;
-      if (hasEnd) break;
+    while (d12ReadRow(file_, line_)) {
       if (first.empty()) first = line_;
       addVertex(height, line_);
     }
     if (isClosed_ && !first.empty()) addVertex(height, first);
     object.end = strings_.places.size();
-    return hasEnd;
+    return !line_.empty();
   }
 
   // `height` is the string's, or unread. The row is read later, together with many others.
   void addVertex(double height, std::string_view row) {
-    strings_.places.emplace_back();
+    strings_.places.push_back({unread, unread});
     strings_.heights.push_back(height);
     rows_.add(row);
   }
@@ -173,8 +168,9 @@ class Reader {
   RowReader rows_{[this](std::size_t i, std::string_view row) {
     Point& place = strings_.places[i];
     double& height = strings_.heights[i];
-    if (!std::isnan(height)) return readFree(row, place.x, place.y);
-    return readFree(row, place.x, place.y, height) && !std::isnan(height);
+    const bool isRead = std::isnan(height) ? readFree(row, place.x, place.y, height)
+                                           : readFree(row, place.x, place.y);
+    return isRead && std::isfinite(place.x + place.y + height);
   }};
 };
 
@@ -196,6 +192,7 @@ D12_STRINGS readStrings(const std::string& fileName) {
   D12_STRINGS strings = {.fileName = file->name()};
   Reader(*file, strings).read();
   file.close();
+  if (strings.objects.empty()) failRun(joined("ERROR - No strings found in ", strings.fileName));
   return strings;
 }
 

@@ -8,6 +8,7 @@
 #include "common/geometry/lines.h"
 #include "common/gis/features.h"
 #include "common/gis/layer_names.h"
+#include "common/gis/record.h"
 #include "common/messages/messages.h"
 #include "common/model/network.h"
 #include "common/model/sections.h"
@@ -38,7 +39,9 @@ std::string writeTable(const D12_STRINGS& strings, const D12_OBJECT_TYPE& string
   const SectionTable table =
       claimSectionTable(pathFolder(strings.fileName), tableName(name), layer);
   const std::vector<float> chainages = chainagesAlong(strings.placesOf(string));
-  writeSectionTable(table.file, joined("\"!", name, "\"\n\"X\",\"Z\""), chainages.size(),
+  std::string heading;
+  appendQuoted(heading, joined("!", name));
+  writeSectionTable(table.file, heading + "\n\"X\",\"Z\"", chainages.size(),
                     [&](std::string& row, std::size_t i) {
                       appendFixed(row, chainages[i], 12, 3);
                       appendFixed(row += ',', strings.heights[string.begin + i], 10, 3);

@@ -77,9 +77,12 @@ TEST(Stringlay, TellsWhatIsWrongInA12dFile) {
     std::string text, message;
   } cases[] = {
       {"null none\n", "WARNING - Problems finding start of data in .12da file\nnull none\n"},
+      {"null -999\nmodel \"a\"\ntin {\n}\n", "ERROR - No strings found in a.12da\n"},
       {"string 3d {\n z high\n", "ERROR - Reading data (d12ObjectType)\nz high\n"},
       {"string 3d {\n data {\n1 2 3\n4 5\n6 x 7\n}\n}\n",
        "ERROR - Reading .12da file.  Erroneous line is:\n4 5\n"},
+      {"string 2d {\n data {\n1 2\n4,,5\n}\n}\n",
+       "ERROR - Reading .12da file.  Erroneous line is:\n4,,5\n"},
   };
   for (const auto& each : cases) {
     const TemporaryFolder folder;
