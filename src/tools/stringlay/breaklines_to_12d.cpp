@@ -59,13 +59,16 @@ bool interpolate(Vertices& line) {
   return line.haveHeight.front() && line.haveHeight.back();
 }
 
-// A layer beside an input, of what the user has to look at.
+// A layer beside an input, of what the user has to look at. MapInfo shows it in a striking colour.
 class CheckLayer {
  public:
-  CheckLayer(const std::string& input, std::string_view ending, std::string_view letter)
+  CheckLayer(const std::string& input, std::string_view ending, std::string_view letter,
+             std::string_view style)
       : layer_(LayerName(input).with(ending), letter, {{"Z", GisFieldType::real}}),
         file_(pathExtension(input) == ".shp" ? LayerName(input).with(joined(ending, "_", letter))
-                                             : LayerName(input).with(ending)) {}
+                                             : LayerName(input).with(ending)) {
+    layer_.style(style);
+  }
 
   void write(GisKind kind, std::span<const Point> places, const GisValue& z) {
     layer_.write(kind, places, {z});
@@ -90,7 +93,7 @@ void convert_gis_breaklines_to_12da(const std::string& pointsName, const std::st
   BreaklinePoints points = readPoints(pointsName);
   FeatureReader lines(linesName, {.severalLines = ""});
   lines.get_layer_projection();
-  CheckLayer dangles(linesName, "_dangles", "L");
+  CheckLayer dangles(linesName, "_dangles", "L", "    Pen (3,2,16711680)");
   StringWriter strings(output, model);
 
   Vertices line;
@@ -111,7 +114,8 @@ void convert_gis_breaklines_to_12da(const std::string& pointsName, const std::st
   });
   lines.close();
 
-  CheckLayer unsnapped(pointsName, "_unsnapped_points", "P");
+  CheckLayer unsnapped(pointsName, "_unsnapped_points", "P",
+                       "    Symbol (41,16711935,24,\"MapInfo Symbols\",16,0)");
   for (const BreaklinePoint& point : points.all())
     if (!point.isUsed) unsnapped.write(GisKind::point, {&point.place, 1}, inFull(point.z, 12, 4));
   unsnapped.close("WARNING - Found unsnapped points.");
