@@ -2,16 +2,11 @@
 #pragma once
 
 #include "common/geometry/box.h"
+#include "common/geometry/turned_grid.h"
 
 namespace vortan {
 
-// A grid that is turned about its origin, the corner of its first cell. `column` is the step from
-// one column to the next; the rows run at a right angle to it, to the left.
-struct TurnedGrid {
-  Point origin;
-  Point column;
-};
-// Columns and rows from 1, the last ones included.
+// Columns and rows from 1, the last ones included. The first cell begins at the grid's origin.
 void gisExtentAddCellBlock(Box& extent, const TurnedGrid& grid, int firstRow, int lastRow,
                            int firstColumn, int lastColumn);
 

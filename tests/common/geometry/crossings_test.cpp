@@ -1,0 +1,49 @@
+#include "common/geometry/crossings.h"
+
+#include <gtest/gtest.h>
+
+namespace vortan {
+namespace {
+
+using Points = std::vector<Point>;
+
+TEST(Crossings, BecomeVerticesOfTheLine) {
+  const Points ring{{4, -1}, {6, -1}, {6, 1}, {4, 1}, {4, -1}};
+  const struct {
+    Points line, points, crossings;
+    bool startsInside;
+  } cases[] = {
+      {{{0, 0}, {10, 0}}, {{0, 0}, {4, 0}, {6, 0}, {10, 0}}, {{4, 0}, {6, 0}}, false},
+      {{{5, 0}, {10, 0}}, {{5, 0}, {6, 0}, {10, 0}}, {{6, 0}}, true},
+      // Beginning on the ring and ending there.
+      {{{4, 0}, {10, 0}}, {{4, 0}, {6, 0}, {10, 0}}, {{6, 0}}, false},
+      {{{0, 0}, {4, 0}}, {{0, 0}, {4, 0}}, {}, false},
+      // A vertex of the line on the ring, and a corner of the ring on the line.
+      {{{0, 0}, {4, 0}, {5, 0}}, {{0, 0}, {4, 0}, {5, 0}}, {{4, 0}}, false},
+      {{{3, 0}, {6, 3}}, {{3, 0}, {4, 1}, {6, 3}}, {{4, 1}}, false},
+      {{}, {}, {}, false},
+  };
+  // The same with coordinates in degrees, where 10 is a metre.
+  for (const double unit : {1.0, 1e-6}) {
+    const auto scaled = [&](Points points) {
+      for (Point& p : points) p = {150 + p.x * unit, -30 + p.y * unit};
+      return points;
+    };
+    const Points polygon = scaled(ring);
+    for (const auto& row : cases) {
+      const Points line = scaled(row.line), points = scaled(row.points);
+      const CrossedLine result = insert_line_crossings(line, {polygon});
+      ASSERT_EQ(result.points.size(), points.size()) << unit;
+      for (std::size_t i = 0; i < points.size(); ++i) {
+        EXPECT_NEAR(result.points[i].x, points[i].x, 1e-3 * unit);
+        EXPECT_NEAR(result.points[i].y, points[i].y, 1e-3 * unit);
+      }
+      EXPECT_EQ(result.crossings.size(), row.crossings.size()) << unit;
+      EXPECT_EQ(count_line_crossings(line, {polygon}), row.crossings.size());
+      EXPECT_EQ(result.startsInside, row.startsInside) << unit;
+    }
+  }
+}
+
+}  // namespace
+}  // namespace vortan

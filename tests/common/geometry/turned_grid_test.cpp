@@ -1,0 +1,23 @@
+#include "common/geometry/turned_grid.h"
+
+#include <gtest/gtest.h>
+
+namespace vortan {
+
+TEST(TurnedGrid, PartsOfACell) {
+  using Points = std::vector<Point>;
+  const TurnedGrid grid{{100, 200}, {10, 0}};
+  const std::pair<CellPart, Points> cases[] = {
+      {CellPart::H, {{130, 220}}},
+      {CellPart::C, {{125, 215}}},
+      {CellPart::U, {{130, 215}}},
+      {CellPart::uFace, {{130, 220}, {130, 210}}},
+      {CellPart::V, {{125, 220}}},
+      {CellPart::vFace, {{120, 220}, {130, 220}}},
+      {CellPart::GRD, {{130, 220}, {130, 210}, {120, 210}, {120, 220}, {130, 220}}}};
+  for (const auto& [part, points] : cases)
+    EXPECT_EQ(geom_vn_cell_coords(grid, 2, 3, part), points) << static_cast<int>(part);
+  EXPECT_EQ(geom_vn_cell_coords({{0, 0}, {3, 4}}, 0, 0, CellPart::C), (Points{{0.5, -3.5}}));
+}
+
+}  // namespace vortan
