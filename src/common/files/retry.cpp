@@ -70,22 +70,35 @@ void xmdfErrorRetry(int errorCode, std::string_view text) {
   announceWait("Retry XMDF file operation", xmdfRetryCount);
 }
 
-void xmdfWaitForAccess(const std::string& name) {
+namespace {
+
+void waitForAccess(const std::string& name, std::string_view isInUse, std::string_view recheck) {
   for (int attempt = 1; !findExactFile(name).empty(); ++attempt) {
     File file;
     if (file.open(name, File::Mode::update) && file.lockAlone()) return;
-    if (attempt == 1) {
-      msgWrite(1,
-               "XMDF File is opened by another application. Please close the file so VORTAN can "
-               "continue.");
-    }
+    if (attempt == 1) msgWrite(1, isInUse);
     if (attempt > fileRetryMaxCount) {
       msgWrite(1,
                joined("Exceeded maximum number of retries (", strFromInt(fileRetryMaxCount), ")."));
       return;
     }
-    announceWait("Recheck XMDF file", attempt);
+    announceWait(recheck, attempt);
   }
+}
+
+}  // namespace
+
+void wait_for_xf_file(const std::string& name) {
+  waitForAccess(name,
+                "XF File is opened by another application (generally another instance of VORTAN).",
+                "Recheck XF file");
+}
+
+void xmdfWaitForAccess(const std::string& name) {
+  waitForAccess(name,
+                "XMDF File is opened by another application. Please close the file so VORTAN can "
+                "continue.",
+                "Recheck XMDF file");
 }
 
 namespace {

@@ -30,6 +30,10 @@ class RETRYBASE {
   std::string failureDetail_;
 };
 
+// Waits until no other program has a copy of a table open (table_cache.h); goes on when the retries
+// are used up.
+void wait_for_xf_file(const std::string& name);
+
 // XMDF result files. `text` names the operation in the messages.
 //
 // Reports a failed operation and waits before the caller tries again; ends the run when the retries

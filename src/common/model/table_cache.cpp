@@ -1,0 +1,303 @@
+#include "common/model/table_cache.h"
+
+#include <algorithm>
+#include <array>
+#include <filesystem>
+#include <span>
+#include <utility>
+#include <vector>
+
+#include "common/control/control_lines.h"
+#include "common/files/paths.h"
+#include "common/files/questions.h"
+#include "common/files/registry.h"
+#include "common/files/retry.h"
+#include "common/files/run.h"
+#include "common/files/text_files.h"
+#include "common/text/numbers.h"
+#include "common/text/text.h"
+
+namespace vortan {
+namespace {
+
+constexpr float noValue = -99999.0f;
+constexpr std::size_t nameLength = 1000;
+
+using Head = std::array<std::int32_t, 20>;
+enum Source : std::int32_t { fromCsv = 1, fromTs1 = 2 };
+
+std::int32_t kindOf(std::string_view extension, std::string_view routine) {
+  if (extension == ".xf4") return 4;
+  if (extension == ".xf8") return 8;
+  shouldNotBeHere(joined(routine, "[xf_r8]"));
+}
+
+// ---- Whether there is one
+
+std::int64_t sizeAsIn(const Head& head) {
+  const std::int64_t rows = head[2], columns = head[3];
+  const std::int64_t blocks = head[4] == fromTs1 ? 3 : 1, times = head[4] == fromTs1 ? rows : 0;
+  return 160 + columns * (4 * blocks + std::int64_t{nameLength} + 4 * rows) + 4 * times;
+}
+
+bool isWhole(const std::string& cache, std::int32_t kind, Source source) {
+  FileUnit file;
+  Head head;
+  if (!file.open(cache, FileUnit::Access::read) || !file.readAt(0, &head, sizeof head))
+    return false;
+  return head[0] == 1 && head[1] == kind && head[2] > 0 && head[3] > 0 && head[4] == source &&
+         file.size() == sizeAsIn(head);
+}
+
+// ---- Reading tables
+
+std::vector<std::string_view> fieldsOf(std::string_view line) {
+  std::vector<std::string_view> fields;
+  for (std::size_t begin = 0, end; begin <= line.size(); begin = end + 1) {
+    end = std::min(line.find(',', begin), line.size());
+    fields.push_back(strTrim(line.substr(begin, end - begin)));
+  }
+  return fields;
+}
+
+bool readNumber(std::string_view field, float& value) {
+  const char* const end = field.data() + field.size();
+  return !field.empty() && parseNumber(field.data(), end, value) == end;
+}
+
+struct Column {
+  std::string name;
+  std::vector<float> values;
+
+  std::int32_t count() const {
+    return static_cast<std::int32_t>(values.size() - std::ranges::count(values, noValue));
+  }
+};
+
+std::vector<Column> columnsNamed(std::span<const std::string_view> names) {
+  std::vector<Column> columns;
+  for (const std::string_view name : names)
+    columns.push_back({std::string(strTrim(strRemoveQuotes(name))), {}});
+  return columns;
+}
+
+// How many hours the unit has in which a column of times says that it counts.
+float hoursIn(std::string_view title) {
+  constexpr std::pair<std::string_view, float> units[] = {
+      {"sec", 1 / 3600.0f}, {"min", 1 / 60.0f}, {"hour", 1.0f}, {"hr", 1.0f}, {"day", 24.0f}};
+  for (const auto& [name, hours] : units)
+    if (strContainsNoCase(title, name)) return hours;
+  announce("CHECK 0173 - Unable to determine ts1 time units, assumining minutes.");
+  return 1 / 60.0f;
+}
+
+class Ts1Reader {
+ public:
+  explicit Ts1Reader(const std::string& name) : name_(name), in_(name) {}
+
+  // The fields of the next line that is no comment; one blank one at the end.
+  std::vector<std::string_view> next() {
+    for (std::string_view text; in_->readLine(text);) {
+      line_ = text;
+      if (!ctlPreprocessLine(line_, false)) return fieldsOf(line_);
+    }
+    line_.clear();
+    return fieldsOf(line_);
+  }
+  // The numbers behind the keyword.
+  std::vector<std::int32_t> indices(std::string_view keyword, std::string_view error) {
+    const std::vector<std::string_view> fields = next();
+    std::vector<std::int32_t> numbers(fields.size() - 1);
+    bool isGood = strEqualNoCase(fields[0], keyword) && !numbers.empty();
+    for (std::size_t i = 0; isGood && i < numbers.size(); ++i)
+      isGood = strReadInt(fields[i + 1], numbers[i]);
+    if (!isGood)
+      failRun(joined(error, " - Expecting ", keyword, " when reading ts1 file: \"", line_, "\""));
+    return numbers;
+  }
+  void readRow(std::int32_t number, std::vector<float>& times, std::vector<Column>& columns) {
+    const std::vector<std::string_view> fields = next();
+    float value = 0;
+    bool isGood = fields.size() > columns.size() && readNumber(fields[0], value);
+    times.push_back(value);
+    for (std::size_t i = 0; isGood && i < columns.size(); ++i) {
+      value = noValue;
+      isGood = fields[i + 1].empty() || readNumber(fields[i + 1], value);
+      columns[i].values.push_back(value);
+    }
+    if (!isGood)
+      failRun(joined("ERROR 0122 - Reading .ts1 data on row number ", strFromInt(number),
+                     " in file \"", name_, "\". Line: ", line_));
+  }
+  void close() { in_.close(); }
+
+ private:
+  std::string name_, line_;
+  InputText in_;
+};
+
+// ---- Writing copies
+
+class CacheWriter {
+ public:
+  explicit CacheWriter(const std::string& cache) {
+    announce("Writing xf data...");
+    ENTEX_OPEN_FREE_UNIT(unit_, "BO", cache);
+  }
+
+  void writeHead(std::int32_t kind, std::span<const Column> columns, Source source) {
+    Head head;
+    head.fill(-1);
+    const auto rows = static_cast<std::int32_t>(columns.front().values.size());
+    std::ranges::copy(std::array{1, kind, rows, static_cast<std::int32_t>(columns.size()),
+                                 static_cast<std::int32_t>(source)},
+                      head.begin());
+    write(std::span<const std::int32_t>(head));
+    write(std::span<const float>(std::vector(head.size(), -1.0f)));
+  }
+  template <typename Number>
+  void write(std::span<const Number> numbers) {
+    fileUnit(unit_).write({reinterpret_cast<const char*>(numbers.data()), numbers.size_bytes()});
+  }
+  void writeCounts(std::span<const Column> columns) {
+    for (const Column& column : columns) write(std::span<const std::int32_t>({column.count()}));
+  }
+  void writeNames(std::span<const Column> columns) {
+    for (const Column& column : columns) {
+      std::string name = column.name;
+      name.resize(nameLength, ' ');
+      fileUnit(unit_).write(name);
+    }
+  }
+  void writeValues(std::span<const Column> columns) {
+    for (const Column& column : columns) write(std::span<const float>(column.values));
+  }
+  void close() {
+    ENTEX_CLOSE_UNIT(unit_);
+    announce("Finished writing xf file.");
+  }
+
+ private:
+  int unit_ = 0;
+};
+
+}  // namespace
+
+bool xf_cache_is_current(const std::string& input, std::string& cache, std::string_view extension,
+                         std::string_view suffix) {
+  if (pathExtension(input).starts_with(".xf")) {
+    cache = input;
+    return true;
+  }
+  if (strIsBlank(cache)) cache = input;
+  const std::int32_t kind = kindOf(extension, "xf_cache_is_current");
+  const Source source = pathExtension(cache) == ".ts1" ? fromTs1 : fromCsv;
+  cache = joined(pathFolder(cache), "xf/", pathFileName(cache), suffix, extension);
+  if (findExactFile(cache).empty()) return false;
+  if (!isWhole(cache, kind, source)) {
+    wait_for_xf_file(cache);  // somebody may be writing it
+    if (!isWhole(cache, kind, source)) {
+      announce("CHECK 0175 xf file appears to be incomplete, skipping: " + cache);
+      return false;
+    }
+  }
+  announce(joined("Checking if ", cache, " file is newer..."));
+  std::error_code error;
+  const auto tableTime = std::filesystem::last_write_time(findInputFile(input), error);
+  const bool isNewer = !error && std::filesystem::last_write_time(cache, error) > tableTime;
+  announce(isNewer && !error ? "it is" : "it isn't");
+  return isNewer && !error;
+}
+
+void csv_to_binary(const std::string& csv, std::int64_t linesBeforeNames,
+                   const std::string& cache) {
+  const std::int32_t kind = kindOf(pathExtension(cache), "csv_to_binary");
+  announce("Converting .csv file to xf: " + csv);
+  InputText in(csv);
+  std::string_view line;
+  std::int64_t number = 0;
+  while (number <= linesBeforeNames && in->readLine(line)) ++number;
+  std::vector<Column> columns = columnsNamed(fieldsOf(number > linesBeforeNames ? line : ""));
+  announce(joined("Found ", strFromInt(std::ssize(columns)), " columns based on header line."));
+
+  std::vector<float> row(columns.size());
+  while (in->readLine(line)) {
+    ++number;
+    const std::vector<std::string_view> fields = fieldsOf(line);
+    bool hasValue = false;
+    for (std::size_t i = 0; i < row.size(); ++i) {
+      row[i] = noValue;
+      hasValue |= i < fields.size() && readNumber(fields[i], row[i]);
+    }
+    if (hasValue) {
+      for (std::size_t i = 0; i < row.size(); ++i) columns[i].values.push_back(row[i]);
+    } else if (columns.front().values.empty()) {
+      announce(joined("CHECK 0161 - Skipping line number ", strFromInt(number),
+                      " at start of file which contains no valid data\nLine : ", line));
+    } else {
+      announce(joined("CHECK 0162 - No valid data on line number ", strFromInt(number),
+                      " assuming end of .csv file\nFinal Line : ", line));
+      break;
+    }
+  }
+  in.close();
+  if (columns.front().values.empty()) failRun("ERROR 0164 - No valid data found in file " + csv);
+  announce(joined("Found ", strFromInt(std::ssize(columns.front().values)), " rows of data"));
+  for (std::size_t i = 0; i < columns.size(); ++i) {
+    const std::string column = strFromInt(static_cast<std::int64_t>(i) + 1);
+    const std::int32_t count = columns[i].count();
+    announce(joined("Column ", column, ": with name \"", columns[i].name, "\" has ",
+                    strFromInt(count), " rows of data"));
+    if (count == 0) announce("WARNING 0163 - No valid data for column number: " + column);
+  }
+
+  CacheWriter out(cache);
+  out.writeHead(kind, columns, fromCsv);
+  out.writeCounts(columns);
+  out.writeNames(columns);
+  out.writeValues(columns);
+  out.close();
+}
+
+void ts1_to_binary(const std::string& ts1, const std::string& cache) {
+  const std::int32_t kind = kindOf(pathExtension(cache), "ts1_to_binary");
+  announce("Converting .ts1 file to xf: " + ts1);
+  Ts1Reader in(ts1);
+  std::array<std::int32_t, 2> counts{};  // of series and rows
+  const std::vector<std::string_view> first = in.next();
+  for (std::size_t i = 0; i < std::min(first.size(), counts.size()); ++i)
+    strReadInt(first[i], counts[i]);
+  const std::vector<std::int32_t> starts = in.indices("Start_Index", "ERROR 0170");
+  const std::vector<std::int32_t> ends = in.indices("End_Index", "ERROR 0171");
+  const std::vector<std::string_view> titles = in.next();
+  std::vector<Column> columns = columnsNamed(std::span(titles).subspan(1));
+  if (starts.size() != ends.size() || starts.size() != columns.size() ||
+      std::cmp_not_equal(starts.size(), counts[0]))
+    failRun(
+        joined("ERROR 0628 Potential corruption of TS1 file. Header information is incorrect - "
+               "number of inflows exceeds ",
+               strFromInt(counts[0])));
+
+  const std::int32_t rows = *std::ranges::max_element(ends);
+  if (rows != counts[1])
+    announce(joined("WARNING 0172 - Maximum number of output times in header of ", ts1,
+                    " does not match maximum \"End_Index\" of ", strFromInt(rows),
+                    "\nSetting maximum number of output times to ", strFromInt(rows)));
+  const float hours = hoursIn(titles[0]);
+  std::vector<float> times;
+  for (std::int32_t row = 1; row <= rows; ++row) in.readRow(row, times, columns);
+  for (float& time : times) time *= hours;
+  in.close();
+
+  CacheWriter out(cache);
+  out.writeHead(kind, columns, fromTs1);
+  out.write(std::span(starts));
+  out.write(std::span(ends));
+  out.writeNames(columns);
+  out.writeCounts(columns);
+  out.write(std::span<const float>(times));
+  out.writeValues(columns);
+  out.close();
+}
+
+}  // namespace vortan
