@@ -7,6 +7,7 @@
 #include <new>
 #include <utility>
 
+#include "common/files/diagnostic_file.h"
 #include "common/files/embedding.h"
 #include "common/files/output_file.h"
 #include "common/files/questions.h"
@@ -97,6 +98,7 @@ int runProgram(int argc, char** argv, void (*run)(const Arguments& arguments)) {
   closeEverything(end);
   if (messageCounts().errors > 0 && end.status == 0) end.status = 1;
   if (!end.lastWords.empty()) printLine(end.lastWords);
+  fewsWriteAtExit(end.status);
   if (end.pause) waitAtTheEnd(end);
 
   std::string reason;

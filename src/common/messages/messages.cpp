@@ -1,6 +1,7 @@
 #include "common/messages/messages.h"
 
 #include <utility>
+#include <vector>
 
 #include "common/text/about.h"
 #include "common/text/numbers.h"
@@ -12,6 +13,7 @@ namespace vortan {
 namespace {
 
 WriteLine writeToLog, writeToFile;
+std::vector<MessageListener> listeners;
 
 struct Prefix {
   std::string_view text;
@@ -40,8 +42,7 @@ void classify(MessageRecord& message) {
     break;
   }
   if (message.number >= 1) {
-    message.link =
-        joined(manualAddress, "VORTAN_Message_", strFromIntPadded(message.number, 4));
+    message.link = joined(manualAddress, "VORTAN_Message_", strFromIntPadded(message.number, 4));
   }
 }
 
@@ -107,6 +108,7 @@ MessageCounts& messageCounts() {
 void msgWrite(int emptyLines) {
   MessageRecord& message = messageRecord();
   if (strIsBlank(message.identifier)) classify(message);
+  for (const MessageListener& listener : listeners) listener(message);
 
   if (writeToFile && message.kind != MessageKind::none) writeToFile(fileRecord(message));
   if (emptyLines >= 0) printLine(shownText(message, emptyLines));
@@ -146,5 +148,6 @@ void msgSeparator() {
 
 void msgSetLog(WriteLine write) { writeToLog = std::move(write); }
 void msgSetFile(WriteLine write) { writeToFile = std::move(write); }
+void msgAddListener(MessageListener listener) { listeners.push_back(std::move(listener)); }
 
 }  // namespace vortan

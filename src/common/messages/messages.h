@@ -46,5 +46,8 @@ MessageCounts& messageCounts();
 using WriteLine = std::function<void(std::string_view line)>;
 void msgSetLog(WriteLine write);
 void msgSetFile(WriteLine write);
+// Gets every message before it is shown, and may change it. It throws nothing.
+using MessageListener = std::function<void(MessageRecord& message)>;
+void msgAddListener(MessageListener listener);
 
 }  // namespace vortan
