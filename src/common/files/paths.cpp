@@ -208,7 +208,7 @@ std::string pathRelative(std::string_view reference, std::string_view target) {
   std::string to = pathNativeSeparators(target);
   std::string common = pathCommonFolder(from, to);
   std::error_code failure;
-  if (common.empty() && !pathIsAbsolute(from) && !pathIsAbsolute(to)) {
+  if (common.empty() && !pathIsOnWindows(from) && !pathIsOnWindows(to)) {
     from = fs::absolute(from, failure).lexically_normal().string();
     to = fs::absolute(to, failure).lexically_normal().string();
     common = pathCommonFolder(from, to);

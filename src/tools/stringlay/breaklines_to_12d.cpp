@@ -65,8 +65,8 @@ class CheckLayer {
   CheckLayer(const std::string& input, std::string_view ending, std::string_view letter,
              std::string_view style)
       : layer_(LayerName(input).with(ending), letter, {{"Z", GisFieldType::real}}),
-        file_(pathExtension(input) == ".shp" ? LayerName(input).with(joined(ending, "_", letter))
-                                             : LayerName(input).with(ending)) {
+        file_(LayerName(input).with(pathExtension(input) == ".shp" ? joined(ending, "_", letter)
+                                                                   : std::string(ending))) {
     layer_.style(style);
   }
 

@@ -77,6 +77,8 @@ TEST(Paths, RelateToEachOther) {
   EXPECT_EQ(pathRelative("C:\\proj\\model\\runs\\run1.dez", "C:\\proj\\gis\\layer.shp"),
             "../../gis/layer.shp");
   EXPECT_EQ(pathRelative("runs/a.qgs", "gis/layer.shp"), "../gis/layer.shp");
+  EXPECT_EQ(pathRelative("a.qgs", std::filesystem::absolute("gis/layer.shp").string()),
+            "gis/layer.shp");
   EXPECT_EQ(pathRelative("/p/Runs/a.qgs", "/p/runs/layer.shp"), "../runs/layer.shp");
   EXPECT_EQ(pathCommonFolder("/p/gis/a", "/p/gis2/b"), "/p/");
   EXPECT_TRUE(pathSame("C:\\A", "c:/a/"));
