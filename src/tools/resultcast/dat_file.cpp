@@ -2,15 +2,12 @@
 
 #include <algorithm>
 #include <array>
-#include <cmath>
 
 #include "common/files/registry.h"
 #include "common/files/run.h"
-#include "common/geometry/measures.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
-#include "tools/resultcast/times.h"
 
 namespace vortan::resultcast {
 namespace {
@@ -106,29 +103,6 @@ void DatFile::dat_read_timestep(const Step& step, MESH_RESULT_TYPE& result) {
   if (!isVector_) return read(result.values, valueCount_);
   read(pairs_, 2 * valueCount_);
   result.setVectors(pairs_);
-}
-
-MESH_RESULT_TYPE dat_extract_maximums(DatFile& file) {
-  constexpr float near = 0.01F;
-  MESH_RESULT_TYPE maximum, next;
-  const auto isGreater = [&](std::size_t i) {
-    if (!file.isVector()) return next.values[i] > maximum.values[i];
-    return vector_length(next.values[i], next.yValues[i]) >
-           vector_length(maximum.values[i], maximum.yValues[i]);
-  };
-  for (const DatFile::Step& step : file.steps()) {
-    if (std::abs(step.time - timeOfPeakCode) < near) break;
-    file.dat_read_timestep(step, next);
-    if (maximum.values.empty()) maximum = next;
-    for (std::size_t i = 0; i < next.values.size(); ++i) {
-      if (!isGreater(i)) continue;
-      maximum.values[i] = next.values[i];
-      if (file.isVector()) maximum.yValues[i] = next.yValues[i];
-    }
-    std::ranges::transform(next.active, maximum.active, maximum.active.begin(),
-                           [](std::uint8_t a, std::uint8_t b) { return std::max(a, b); });
-  }
-  return std::abs(next.time - maximumCode) < near ? next : maximum;
 }
 
 }  // namespace vortan::resultcast

@@ -59,8 +59,4 @@ class DatFile {
   std::vector<float> pairs_;
 };
 
-// The greatest value of each node and cell over all times, vectors by their length; or the maximum
-// that the file itself has behind its last time.
-MESH_RESULT_TYPE dat_extract_maximums(DatFile& file);
-
 }  // namespace vortan::resultcast

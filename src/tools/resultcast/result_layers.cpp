@@ -51,17 +51,6 @@ class ResultLayers : public ResultOutput {
     return {{name, real}};
   }
 
-  std::vector<bool> wetNodes(const MESH_RESULT_TYPE& result) const {
-    printLine("\nDetermining wet/dry flag for SMS nodes...");
-    std::vector<bool> wet(mesh_.nodes.size());
-    for (std::size_t i = 0; i < mesh_.elements.size(); ++i) {
-      if (result.active[i] == 0) continue;
-      for (const std::int32_t node : mesh_.elements[i].allNodes())
-        wet[static_cast<std::size_t>(node)] = true;
-    }
-    return wet;
-  }
-
   void writePoints(const MESH_RESULT_TYPE& result) const {
     const bool isLevel = result.isOf("Water Level");
     const bool hasCutOff = !result.isVector && (isLevel || result.isOf("Depth"));
@@ -72,7 +61,8 @@ class ResultLayers : public ResultOutput {
     }
     FeatureWriter layer(result.name, options_.vectorOutput ? "R" : "P", fieldsOf(result));
     if (options_.vectorOutput) layer.style(arrowPen, arrowBrush);
-    const std::vector<bool> wet = wetNodes(result);
+    printLine("\nDetermining wet/dry flag for SMS nodes...");
+    const std::vector<bool> wet = wetNodes(mesh_, result);
     for (std::size_t i = 0; i < mesh_.nodes.size(); ++i) {
       const MESH_NODE_TYPE& node = mesh_.nodes[i];
       if (node.removed || !wet[i]) continue;

@@ -48,6 +48,16 @@ void MESH_RESULT_TYPE::setVectors(std::span<const float> pairs) {
   }
 }
 
+std::vector<bool> wetNodes(const MESH_2DM_TYPE& mesh, const MESH_RESULT_TYPE& result) {
+  std::vector<bool> wet(mesh.nodes.size());
+  for (std::size_t i = 0; i < mesh.elements.size(); ++i) {
+    if (result.active[i] == 0) continue;
+    for (const std::int32_t node : mesh.elements[i].allNodes())
+      wet[static_cast<std::size_t>(node)] = true;
+  }
+  return wet;
+}
+
 std::unique_ptr<MeshResults> openMeshLevels(const CAST_OPTIONS& options,
                                             const MESH_2DM_TYPE& mesh) {
   return std::make_unique<MeshLevels>(options, mesh);

@@ -30,6 +30,9 @@ struct MESH_RESULT_TYPE {
   void setVectors(std::span<const float> pairs);
 };
 
+// The nodes of active elements.
+std::vector<bool> wetNodes(const MESH_2DM_TYPE& mesh, const MESH_RESULT_TYPE& result);
+
 class MeshResults {
  public:
   virtual ~MeshResults() = default;

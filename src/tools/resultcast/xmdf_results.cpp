@@ -15,46 +15,12 @@
 #include "tools/resultcast/result_types.h"
 #include "tools/resultcast/results.h"
 #include "tools/resultcast/times.h"
-#include "tools/resultcast/xmdf/xmdf.h"
+#include "tools/resultcast/xmdf/catalogue.h"
 
 namespace vortan::resultcast {
 namespace {
 
-struct XMDF_DATASET_TYPE {
-  std::string path;    // "run/Maximums/Depth"
-  std::string folder;  // between its first and its last "/"
-  std::string name;
-  bool isVector = false;
-
-  bool isIn(std::string_view which) const { return strEqualNoCase(folder, which); }
-};
-
-using Catalogue = std::vector<XMDF_DATASET_TYPE>;  // scalar datasets first
-
-// What the library reports ends the run, in words that tell where.
-template <typename Action>
-auto orFail(const std::string& message, Action action) {
-  try {
-    return action();
-  } catch (const Hdf5Error& error) {
-    failRun(message, joined("        ", error.text));
-  }
-}
-
-void xmdf_get_dataset_names(Hdf5Id file, bool isVector, Catalogue& catalogue) {
-  printLine(isVector ? "Vector" : "Scalar", " datasets available: ");
-  std::int64_t number = 0;
-  for (const std::string& path :
-       xft_collect_group_paths(file, isVector ? xmdfVector : xmdfScalar)) {
-    std::string line;
-    appendFixed(line, ++number, 5);
-    printLine(line, ": ", path);
-    const std::size_t first = path.find('/'), last = path.rfind('/');
-    XMDF_DATASET_TYPE dataset{path, "", path.substr(last + 1), isVector};
-    if (first < last) dataset.folder = path.substr(first + 1, last - first - 1);
-    catalogue.push_back(std::move(dataset));
-  }
-}
+using Catalogue = std::vector<XMDF_DATASET_TYPE>;
 
 // "Vector Velocity" is the velocity, too.
 const ResultType* typeOf(const XMDF_DATASET_TYPE& dataset) {
@@ -161,17 +127,10 @@ std::string datasetSuffix(const XMDF_DATASET_TYPE& dataset) {
 class XmdfResults : public MeshResults {
  public:
   XmdfResults(const CAST_OPTIONS& options, const MESH_2DM_TYPE& mesh)
-      : options_(options), mesh_(mesh) {
-    const std::string& name = options.input;
-    printLine("\nOpening XMDF file \"", name, "\".");
-    file_ = orFail(joined("ERROR - Could not open XMDF file \"", name, "\"."),
-                   [&] { return xft_open_file(name, true); });
-    Catalogue catalogue;
-    orFail("ERROR - Exracting Dataset Paths.", [&] {
-      xmdf_get_dataset_names(file_, false, catalogue);
-      xmdf_get_dataset_names(file_, true, catalogue);
-    });
-    selected_ = xmdf_select_datasets(catalogue, options);
+      : options_(options),
+        mesh_(mesh),
+        file_(options.input),
+        selected_(xmdf_select_datasets(file_.datasets, options)) {
     if (selected_.empty()) failWithoutData();
     openDataset();
     const bool hasOneOutput = selected_.size() == 1 && end_ - time_ == 1;
@@ -189,15 +148,15 @@ class XmdfResults : public MeshResults {
     }
     const XMDF_DATASET_TYPE& dataset = selected_[number_];
     const float time = static_cast<float>(data_->times()[time_]);
+    const std::string name = xmdf_output_name(dataset, shownTime(time, options_));
+    orFail(joined("ERROR - Reading data of ", dataset.path, " while reading ", options_.input),
+           [&] { result = readNext(); });
     result.time = dataset.isIn("Maximums")   ? maximumCode
                   : dataset.isIn("Minimums") ? minimumCode
                                              : shownTime(time, options_);
-    result.name = xmdf_output_name(dataset, shownTime(time, options_));
+    result.name = name;
     result.datasetName = dataset.name;
-    result.isVector = dataset.isVector;
     result.isCellCentred = isCellCentred_;
-    orFail(joined("ERROR - Reading data of ", dataset.path, " while reading ", options_.input),
-           [&] { xmdf_get_data_time(result); });
     return hasData_ = true;
   }
 
@@ -213,7 +172,7 @@ class XmdfResults : public MeshResults {
     printLine("\nGetting data from group: ", dataset.path);
     data_.reset();
     orFail(joined("ERROR - Unable to open group ", dataset.path, " in ", options_.input), [&] {
-      data_.emplace(file_, dataset.path);
+      data_.emplace(file_.id, dataset.path);
       printLine("   Time Units:         ", data_->timeUnits());
     });
     if (data_->componentCount() != (dataset.isVector ? 2 : 1))
@@ -226,22 +185,10 @@ class XmdfResults : public MeshResults {
     time_ = 0;
     end_ = data_->times().size();
     if (!options_.outputTime || end_ <= 1) return;
-    time_ = xmdf_find_closest_time(*options_.outputTime);
+    time_ = xmdf_find_closest_time(data_->times(), *options_.outputTime, options_);
     end_ = time_ + 1;
   }
   std::int64_t components() const { return static_cast<std::int64_t>(data_->componentCount()); }
-
-  std::size_t xmdf_find_closest_time(float wanted) const {
-    printLine("\nSearching XMDF dataset for specified output time: ", strFromReal(wanted));
-    const double tolerance = timeTolerance(options_, 0.0001);
-    const auto distance = [&](double time) { return distanceFromTyped(time, wanted, options_); };
-    const auto closest = std::ranges::min_element(data_->times(), {}, distance);
-    const std::string found = strFromReal(shownTime(static_cast<float>(*closest), options_));
-    if (distance(*closest) > tolerance)
-      failRun(joined("ERROR - Closest time \"", found, "\" is not within time search tolerance"));
-    printLine("   Found closest time: ", found);
-    return static_cast<std::size_t>(closest - data_->times().begin());
-  }
 
   std::string xmdf_output_name(const XMDF_DATASET_TYPE& dataset, float time) const {
     if (base_.isWhole) return base_.name;
@@ -254,45 +201,28 @@ class XmdfResults : public MeshResults {
                                         .sizeFirst = true});
   }
 
-  struct Step {
-    std::vector<float> values;
-    std::vector<std::uint8_t> active;
-  };
-  Step readStep(std::size_t time) const {
-    Step step;
-    step.values.resize(data_->valueCount() * data_->componentCount());
-    data_->readValues({time, 1}, {0, data_->valueCount()}, step.values);
-    step.active.assign(mesh_.elements.size(), 1);
-    if (data_->activeCount() > 0)
-      data_->readActive({time, 1}, {0, data_->activeCount()}, step.active);
-    return step;
-  }
-
-  void xmdf_get_data_time(MESH_RESULT_TYPE& result) {
-    printLine("Reading ", result.isVector ? "vector" : "scalar", " data at timestep ",
+  MESH_RESULT_TYPE readNext() {
+    printLine("Reading ", selected_[number_].isVector ? "vector" : "scalar", " data at timestep ",
               strFromInt(static_cast<std::int64_t>(time_) + 1));
-    Step step = ahead_.valid() ? ahead_.get() : readStep(time_);
-    if (++time_ < end_)
-      ahead_ = std::async(std::launch::async, [this, time = time_] { return readStep(time); });
-    result.active = std::move(step.active);
-    if (result.isVector) {
-      result.setVectors(step.values);
-    } else {
-      result.values = std::move(step.values);
-    }
+    const auto read = [this](std::size_t time) {
+      return xmdf_get_data_time(*data_, time, mesh_.elements.size());
+    };
+    MESH_RESULT_TYPE result = ahead_.valid() ? ahead_.get() : read(time_);
+    if (++time_ < end_) ahead_ = std::async(std::launch::async, read, time_);
+    return result;
   }
 
   const CAST_OPTIONS& options_;
   const MESH_2DM_TYPE& mesh_;
-  XFTWRAPPER file_;
-  Catalogue selected_;
+  const XMDF_FILE_TYPE file_;
+  const Catalogue selected_;
   std::size_t number_ = 0;            // of the dataset that is being read
   std::optional<XMDF_DATASET> data_;  // it
   std::size_t time_ = 0, end_ = 0;    // the next of its times, and where they end
   bool hasData_ = false;
   bool isCellCentred_ = false;
   OutputBase base_;
-  std::future<Step> ahead_;  // the next time, unpacked while this one is being written
+  std::future<MESH_RESULT_TYPE> ahead_;  // the next time, unpacked while this one is being written
 };
 
 }  // namespace
@@ -302,18 +232,16 @@ Inundation xmdf_find_max_and_inundation(const CAST_OPTIONS& options, const MESH_
   printLine("\nSearching for Maximum ", resultTypeWithCode(code),
             " and period of inundation datasets in ", options.input);
   return orFail(joined("ERROR - Reading maximums while reading ", options.input), [&] {
-    const XFTWRAPPER file = xft_open_file(options.input, true);
-    Catalogue catalogue;
-    xmdf_get_dataset_names(file, false, catalogue);
+    const XMDF_FILE_TYPE file(options.input);
     const auto read = [&](std::string_view what, auto isWanted) {
       std::vector<float> values;
-      const auto found = std::ranges::find_if(catalogue, isWanted);
-      if (found == catalogue.end()) {
+      const auto found = std::ranges::find_if(file.datasets, isWanted);
+      if (found == file.datasets.end() || found->isVector) {
         printLine("Warning - No ", what, " dataset found for file: ", options.input);
         return values;
       }
       printLine("   Found: \"", found->path, "\".");
-      const XMDF_DATASET data(file, found->path);
+      const XMDF_DATASET data(file.id, found->path);
       checkResultSize({".xmdf", data.valueCount(), mesh.elements.size()}, options, mesh);
       values.resize(data.valueCount());
       data.readValues({}, {0, values.size()}, values);

@@ -3,7 +3,6 @@
 
 #include "support/grids.h"
 #include "support/layers.h"
-#include "tools/resultcast/dat_file.h"
 #include "tools/resultcast/support.h"
 
 namespace vortan::test {
@@ -132,26 +131,6 @@ TEST_F(ResultcastDat, RefusesWhatItCannotConvert) {
   EXPECT_EQ(run({"-mif", "missing.dat"}).status, 1);
   EXPECT_EQ(run({"x_h.dat"}).errors, "ERROR - No output format flag specified.\n");
   EXPECT_EQ(run({"-asc", "-mif", "x_h.dat"}).status, 1);
-}
-
-TEST_F(ResultcastDat, FindsMaximaOverTime) {
-  resultcast::MESH_2DM_TYPE three;
-  three.nodes.resize(3);
-  three.elements.resize(meshCells);
-  const auto maximum = [&](const std::vector<DatStep>& steps, bool isVector = false) {
-    folder.write("x.dat", datFile(steps, "", isVector, 3));
-    resultcast::DatFile file(folder.path("x.dat"), three);
-    return dat_extract_maximums(file);
-  };
-  using Values = std::vector<float>;
-  const std::vector<DatStep> steps{
-      {0, {-5, 1, 2}, {1, 0, 0}}, {1, {-6, 3, 1}, {0, 0, 1}}, {99999.1F, {9, 9, 9}}};
-  EXPECT_EQ(maximum(steps).values, (Values{-5, 3, 2}));
-  EXPECT_EQ(maximum(steps).active, (std::vector<std::uint8_t>{1, 0, 1}));
-  EXPECT_EQ(maximum({{0, {5, 5, 5}}, {99999, {1, 2, 3}}}).values, (Values{1, 2, 3}));
-  const auto flow = maximum({{0, {3, 4, 0, 0, 1, 1}}, {1, {-4, 0, 0, -1, 1, 1}}}, true);
-  EXPECT_EQ(flow.values, (Values{3, 0, 1}));
-  EXPECT_EQ(flow.yValues, (Values{4, -1, 1}));
 }
 
 }  // namespace

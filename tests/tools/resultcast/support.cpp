@@ -56,6 +56,24 @@ std::string datFile(const std::vector<DatStep>& steps, const std::string& name, 
   return bytes;
 }
 
+resultcast::MESH_RESULT_TYPE scalars(float time, const std::vector<float>& values,
+                                     const std::vector<std::uint8_t>& active) {
+  resultcast::MESH_RESULT_TYPE result;
+  result.time = time;
+  result.values = values;
+  result.active = active;
+  return result;
+}
+
+resultcast::MESH_RESULT_TYPE vectors(float time, const std::vector<float>& x,
+                                     const std::vector<float>& y,
+                                     const std::vector<std::uint8_t>& active) {
+  resultcast::MESH_RESULT_TYPE result = scalars(time, x, active);
+  result.isVector = true;
+  result.yValues = y;
+  return result;
+}
+
 std::string Resultcast::outputs(const std::vector<std::string>& arguments) const {
   const std::vector<std::string> before = folder.names();
   const ProgramResult result = run(arguments);

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "support/program.h"
+#include "tools/resultcast/results.h"
 
 namespace vortan::test {
 
@@ -25,6 +26,13 @@ struct DatStep {
 };
 std::string datFile(const std::vector<DatStep>& steps, const std::string& name = "",
                     bool isVector = false, std::int32_t valueCount = meshNodes);
+
+// Datasets as the readers give them.
+resultcast::MESH_RESULT_TYPE scalars(float time, const std::vector<float>& values,
+                                     const std::vector<std::uint8_t>& active = {});
+resultcast::MESH_RESULT_TYPE vectors(float time, const std::vector<float>& x,
+                                     const std::vector<float>& y,
+                                     const std::vector<std::uint8_t>& active = {});
 
 // The program with -b in a folder that holds x.2dm.
 class Resultcast {

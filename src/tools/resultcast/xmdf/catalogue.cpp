@@ -1,0 +1,66 @@
+#include "tools/resultcast/xmdf/catalogue.h"
+
+#include <algorithm>
+
+#include "common/text/numbers.h"
+#include "host/console.h"
+#include "tools/resultcast/times.h"
+
+namespace vortan::resultcast {
+namespace {
+
+void xmdf_get_dataset_names(Hdf5Id file, bool isVector, std::vector<XMDF_DATASET_TYPE>& datasets) {
+  printLine(isVector ? "Vector" : "Scalar", " datasets available: ");
+  std::int64_t number = 0;
+  for (const std::string& path :
+       xft_collect_group_paths(file, isVector ? xmdfVector : xmdfScalar)) {
+    std::string line;
+    appendFixed(line, ++number, 5);
+    printLine(line, ": ", path);
+    const std::size_t first = path.find('/'), last = path.rfind('/');
+    XMDF_DATASET_TYPE dataset{path, "", path.substr(last + 1), isVector};
+    if (first < last) dataset.folder = path.substr(first + 1, last - first - 1);
+    datasets.push_back(std::move(dataset));
+  }
+}
+
+}  // namespace
+
+XMDF_FILE_TYPE::XMDF_FILE_TYPE(const std::string& fileName) : name(fileName) {
+  printLine("\nOpening XMDF file \"", name, "\".");
+  id = orFail(joined("ERROR - Could not open XMDF file \"", name, "\"."),
+              [&] { return xft_open_file(name, true); });
+  orFail("ERROR - Exracting Dataset Paths.", [&] {
+    xmdf_get_dataset_names(id, false, datasets);
+    xmdf_get_dataset_names(id, true, datasets);
+  });
+}
+
+MESH_RESULT_TYPE xmdf_get_data_time(const XMDF_DATASET& data, std::size_t time, std::size_t cells) {
+  MESH_RESULT_TYPE result;
+  result.isVector = data.componentCount() == 2;
+  std::vector<float> values(data.valueCount() * data.componentCount());
+  data.readValues({time, 1}, {0, data.valueCount()}, values);
+  if (result.isVector) {
+    result.setVectors(values);
+  } else {
+    result.values = std::move(values);
+  }
+  result.active.assign(cells, 1);
+  if (data.activeCount() > 0) data.readActive({time, 1}, {0, data.activeCount()}, result.active);
+  return result;
+}
+
+std::size_t xmdf_find_closest_time(const std::vector<double>& times, float typed,
+                                   const CAST_OPTIONS& options) {
+  printLine("\nSearching XMDF dataset for specified output time: ", strFromReal(typed));
+  const auto distance = [&](double time) { return distanceFromTyped(time, typed, options); };
+  const auto closest = std::ranges::min_element(times, {}, distance);
+  const std::string found = strFromReal(shownTime(static_cast<float>(*closest), options));
+  if (distance(*closest) > timeTolerance(options, 0.0001))
+    failRun(joined("ERROR - Closest time \"", found, "\" is not within time search tolerance"));
+  printLine("   Found closest time: ", found);
+  return static_cast<std::size_t>(closest - times.begin());
+}
+
+}  // namespace vortan::resultcast
