@@ -54,6 +54,7 @@ MESH_RESULT_TYPE xmdf_get_data_time(const XMDF_DATASET& data, std::size_t time, 
 std::size_t xmdf_find_closest_time(const std::vector<double>& times, float typed,
                                    const CAST_OPTIONS& options) {
   printLine("\nSearching XMDF dataset for specified output time: ", strFromReal(typed));
+  if (times.empty()) failRun("ERROR - The XMDF dataset has no output times.");
   const auto distance = [&](double time) { return distanceFromTyped(time, typed, options); };
   const auto closest = std::ranges::min_element(times, {}, distance);
   const std::string found = strFromReal(shownTime(static_cast<float>(*closest), options));

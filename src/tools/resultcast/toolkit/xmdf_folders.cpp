@@ -1,0 +1,168 @@
+#include "tools/resultcast/toolkit/xmdf_folders.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "common/files/run.h"
+#include "common/files/text_files.h"
+#include "common/text/numbers.h"
+#include "common/text/text.h"
+#include "host/console.h"
+#include "tools/resultcast/times.h"
+#include "tools/resultcast/toolkit/dataset_operations.h"
+
+namespace vortan::resultcast {
+namespace {
+
+// In the order of testing.
+struct Folder {
+  std::string_view inPath;
+  const XMDF_DATASET_TYPE* XmdfFolders::*dataset;
+};
+constexpr Folder folders[] = {{"/Maximums/", &XmdfFolders::maximums},
+                              {"/Temporal/", &XmdfFolders::temporal},
+                              {"/Minimums/", &XmdfFolders::minimums},
+                              {"/Times/", &XmdfFolders::times}};
+
+const Folder& folderOf(const XMDF_DATASET_TYPE& dataset) {
+  for (const Folder& folder : folders)
+    if (strContainsNoCase(dataset.path, folder.inPath)) return folder;
+  failRun(joined("ERROR - Unknown Data Folder: \"", dataset.path, "\"."),
+          "Expecting one of: Maximums, Minimums, Times or Temporal.",
+          "If file has not been written by VORTAN, other folders can be accessed by specifying the "
+          "path (-path)");
+}
+
+bool isNear(float time, float code) { return std::abs(time - code) < 0.001F; }
+
+XMDF_DATASET openDataset(const XMDF_FILE_TYPE& file, const XMDF_DATASET_TYPE* dataset) {
+  if (!dataset) failRun(joined("ERROR - No dataset of the wanted folder found in ", file.name));
+  printLine("\nGetting data from group: ", dataset->path);
+  return orFail(joined("ERROR - Unable to open group ", dataset->path, " in ", file.name),
+                [&] { return XMDF_DATASET(file.id, dataset->path); });
+}
+
+MESH_RESULT_TYPE readTimestep(const XMDF_FILE_TYPE& file, const XMDF_DATASET& data,
+                              const XMDF_DATASET_TYPE& dataset, std::size_t timestep) {
+  return orFail(joined("ERROR - Reading data of ", dataset.path, " while reading ", file.name),
+                [&] {
+                  MESH_RESULT_TYPE result = xmdf_get_data_time(data, timestep, data.activeCount());
+                  result.datasetName = dataset.name;
+                  result.time = static_cast<float>(data.times()[timestep]);
+                  return result;
+                });
+}
+
+}  // namespace
+
+XmdfTypeDatasets xmdf_find_type_datasets(const XMDF_FILE_TYPE& file, std::string_view text,
+                                         bool byPath) {
+  printLine("\nSearching specified xmdf type in \"", file.name, "\".");
+  XmdfTypeDatasets found;
+  bool isThere = false;
+  for (const XMDF_DATASET_TYPE& dataset : file.datasets) {
+    if (!strContainsNoCase(dataset.path, text)) continue;
+    printLine("   Found: \"", dataset.path, "\".");
+    XmdfFolders& ofKind = dataset.isVector ? found.vectors : found.scalars;
+    ofKind.*(byPath ? &XmdfFolders::temporal : folderOf(dataset).dataset) = &dataset;
+    isThere = true;
+  }
+  if (!isThere)
+    failRun(joined("ERROR - No datasets found of type \"", text, "\" found in ", file.name));
+  return found;
+}
+
+XmdfFolders xmdf_find_water_level(const XMDF_FILE_TYPE& file) {
+  printLine("\nSearching for water level datasets in ", file.name);
+  XmdfFolders found;
+  for (const XMDF_DATASET_TYPE& dataset : file.datasets) {
+    if (dataset.isVector || !strContainsNoCase(dataset.path, "Water Level")) continue;
+    printLine("   Found: \"", dataset.path, "\".");
+    if (strContainsNoCase(dataset.path, "/Maximums/")) {
+      found.maximums = &dataset;
+    } else if (strContainsNoCase(dataset.path, "/Temporal/")) {
+      found.temporal = &dataset;
+    }
+  }
+  if (!found.maximums && !found.temporal)
+    failRun("ERROR - Required water level data could not be found in " + file.name);
+  for (const auto& [dataset, kind] :
+       {std::pair(found.maximums, "maximum"), std::pair(found.temporal, "temporal")})
+    if (!dataset)
+      printLine("Warning - No ", kind, " water level dataset found for file: ", file.name);
+  return found;
+}
+
+XmdfTime xmdf_find_time(const XMDF_FILE_TYPE& file, const XmdfFolders& datasets,
+                        const CAST_OPTIONS& options) {
+  const float time = options.outputTime.value_or(maximumCode);
+  if (isNear(time, timeOfPeakCode))
+    failRun("ERROR - Should not be here (extract vector for /times/) ");
+  if (isNear(time, maximumCode)) return {datasets.maximums};
+  if (isNear(time, minimumCode)) return {datasets.minimums};
+  const std::vector<double> times = openDataset(file, datasets.temporal).times();
+  return {datasets.temporal, xmdf_find_closest_time(times, time, options)};
+}
+
+MESH_RESULT_TYPE xmdf_get_data(const XMDF_FILE_TYPE& file, const XmdfTime& time) {
+  const XMDF_DATASET data = openDataset(file, time.dataset);
+  if (time.dataset->isIn("Times") && data.times().size() != 1)
+    failRun("ERROR - Multiple output times exits, expecting 1.");
+  return readTimestep(file, data, *time.dataset, time.timestep);
+}
+
+MESH_RESULT_TYPE xmdf_get_temporal_maximum(const XMDF_FILE_TYPE& file,
+                                           const XMDF_DATASET_TYPE& dataset) {
+  const XMDF_DATASET data = openDataset(file, &dataset);
+  MaximumDataset maximum;
+  for (std::size_t i = 0; i < data.times().size(); ++i)
+    dataset_update_maximum(readTimestep(file, data, dataset, i), maximum);
+  return maximum.dataset;
+}
+
+MESH_RESULT_TYPE xmdf_get_difference_data(const XMDF_FILE_TYPE& file, const XmdfFolders& levels,
+                                          const CAST_OPTIONS& options) {
+  const float time = options.outputTime.value_or(maximumCode);
+  if (isNear(time, minimumCode)) failRun("ERROR - Minimums data not supported for difference.");
+  if (isNear(time, timeOfPeakCode)) failRun("ERROR - Times data not supported for difference.");
+  return xmdf_get_data(file, xmdf_find_time(file, levels, options));
+}
+
+std::size_t xmdf_number_output_file(std::vector<std::string>& outputs, const std::string& name) {
+  const auto found = std::ranges::find_if(
+      outputs, [&](const std::string& output) { return strEqualNoCase(output, name); });
+  const auto number = static_cast<std::size_t>(found - outputs.begin()) + 1;
+  if (found == outputs.end()) {
+    outputs.push_back(name);
+    printLine("\nNew Output File Detected: ", name);
+  }
+  return number;
+}
+
+void xmdf_write_info_file(const XMDF_FILE_TYPE& file) {
+  OutputText info(file.name + "_xmdf_info.txt");
+  const auto writeCount = [&](std::string line, std::int64_t count) {
+    appendFixed(line, count, 3);
+    info->writeLine(line);
+  };
+  info->writeLine(file.name);
+  for (const bool isVector : {true, false}) {
+    info->writeLine(isVector ? "\nVector Datasets" : "\nScalar Datasets");
+    writeCount("Number Datasets: ",
+               std::ranges::count(file.datasets, isVector, &XMDF_DATASET_TYPE::isVector));
+    for (const XMDF_DATASET_TYPE& dataset : file.datasets) {
+      if (dataset.isVector != isVector) continue;
+      const XMDF_DATASET data = openDataset(file, &dataset);
+      info->writeLine("\n" + dataset.path);
+      writeCount("Num Times", std::ssize(data.times()));
+      for (const double time : data.times()) {
+        std::string line;
+        appendFixed(line, time, 15, 3);
+        info->writeLine(line);
+      }
+    }
+  }
+  info.close();
+}
+
+}  // namespace vortan::resultcast
