@@ -1,7 +1,8 @@
 // -cp and -lp: results at surveyed points, beside what was observed there, and along lines.
+#include "tools/resultcast/profiles.h"
+
 #include <algorithm>
 #include <cmath>
-#include <optional>
 
 #include "common/files/paths.h"
 #include "common/files/run.h"
@@ -16,7 +17,6 @@
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
-#include "tools/resultcast/outputs.h"
 #include "tools/resultcast/point_samples.h"
 
 namespace vortan::resultcast {
@@ -70,9 +70,10 @@ class Profiles : public ResultOutput {
     if (options_.longProfiles) readLines();
   }
 
-  void write(const MESH_RESULT_TYPE& result) override {
-    if (options_.calibrationPoints) writeCalibrationPoints(result);
-    if (options_.longProfiles) writeLongProfiles(result);
+  void write(const MESH_RESULT_TYPE& result) override { write(result, usualForm(result)); }
+  void write(const MESH_RESULT_TYPE& result, const ProfileForm& form) const {
+    if (options_.calibrationPoints) writeCalibrationPoints(result, form);
+    if (options_.longProfiles) writeLongProfiles(result, form);
     printLine("\nFinished Processing LP / CP data.");
   }
 
@@ -139,22 +140,36 @@ class Profiles : public ResultOutput {
         [&](std::size_t element) { return result.active[element] != 0; });
   }
 
-  // "x_h_Max": the input, the result and its time.
-  std::string outputStem(const std::string& input, const MESH_RESULT_TYPE& result) const {
-    return joined(pathBaseName(input), "_", pathFileName(result.name),
-                  result.timeLabel.empty() ? "" : "_", result.timeLabel);
+  ProfileForm usualForm(const MESH_RESULT_TYPE& result) const {
+    // "lines_x_h_Max": the input, the result and its time.
+    const auto stemOf = [&](const std::string& input) {
+      return joined(pathBaseName(input), "_", pathFileName(result.name),
+                    result.timeLabel.empty() ? "" : "_", result.timeLabel);
+    };
+    const std::string column = strToIdentifier(pathFileName(result.name));
+    ProfileForm form;
+    form.calibrationLayer =
+        stemOf(options_.calibrationFile) + pathExtension(options_.calibrationFile);
+    form.resultColumn = strLeft(column, 32);
+    form.differenceColumn = strLeft("diff_" + column, 32);
+    form.tableStem = stemOf(options_.longProfileFile);
+    form.markerLayer = form.tableStem + pathExtension(options_.longProfileFile);
+    if (options_.precisionDecimals) {
+      form.decimals = options_.precisionDecimals;
+      form.chainageWidth = options_.precisionWidth;
+      form.chainageDecimals = *options_.precisionDecimals;
+    }
+    return form;
   }
 
   // ---- -cp
 
-  void writeCalibrationPoints(const MESH_RESULT_TYPE& result) const {
-    const std::string& input = options_.calibrationFile;
-    const std::string column = strToIdentifier(pathFileName(result.name));
-    FeatureReader given(input);
+  void writeCalibrationPoints(const MESH_RESULT_TYPE& result, const ProfileForm& form) const {
+    FeatureReader given(options_.calibrationFile);
     std::vector<GisField> fields = given.fields();
-    fields.push_back({strLeft(column, 32), GisFieldType::real});
-    fields.push_back({strLeft("diff_" + column, 32), GisFieldType::real});
-    FeatureWriter layer(outputStem(input, result) + pathExtension(input), "P", fields);
+    for (const std::string& column : {form.resultColumn, form.differenceColumn})
+      fields.push_back({column, GisFieldType::real});
+    FeatureWriter layer(form.calibrationLayer, "P", fields);
     printLine("Searching for Points...\n");
     const std::vector<float> values = nodeValues(result);
     for (std::size_t i = 0; given.next("P"); ++i) {
@@ -174,18 +189,15 @@ class Profiles : public ResultOutput {
 
   // ---- -lp
 
-  void writeLongProfiles(const MESH_RESULT_TYPE& result) const {
-    const std::string stem = outputStem(options_.longProfileFile, result);
-    FeatureWriter markers(stem + pathExtension(options_.longProfileFile), "L",
-                          {{"Distance", GisFieldType::real}});
+  void writeLongProfiles(const MESH_RESULT_TYPE& result, const ProfileForm& form) const {
+    FeatureWriter markers(form.markerLayer, "L", {{"Distance", GisFieldType::real}});
     const std::vector<float> values = nodeValues(result);
     for (const ProfileLine& line : lines_) {
       writeMarkers(markers, line);
       std::vector<ProfilePoint> profile;
       for (std::size_t i = 0; i < line.points.size(); ++i)
         profile.push_back(profilePoint(line.first + i, values, result));
-      writeTable(joined(stem, "_", asFileName(line.name), ".csv"), pathFileName(result.name), line,
-                 profile, matchesOf(line, profile));
+      writeTable(form, pathFileName(result.name), line, profile, matchesOf(line, profile));
     }
     markers.close();
   }
@@ -279,10 +291,10 @@ class Profiles : public ResultOutput {
     return matches;
   }
 
-  void writeTable(const std::string& name, std::string_view resultName, const ProfileLine& line,
-                  const std::vector<ProfilePoint>& profile,
-                  const std::vector<Match>& matches) const {
-    OutputText file(name);
+  static void writeTable(const ProfileForm& form, std::string_view resultName,
+                         const ProfileLine& line, const std::vector<ProfilePoint>& profile,
+                         const std::vector<Match>& matches) {
+    OutputText file(joined(form.tableStem, "_", asFileName(line.name), form.tableEnd, ".csv"));
     file->writeLine(
         joined(R"("Distance","2D Bed","1D LB","1D Bed","1D RB","Invert","Obvert" ,"2D_)",
                resultName, R"(","1D_)", resultName, R"(","Max_)", resultName,
@@ -292,7 +304,7 @@ class Profiles : public ResultOutput {
     for (std::size_t i = 0; i < std::max(profile.size(), matches.size()); ++i) {
       row.clear();
       if (i < profile.size()) {
-        appendProfile(row, line.chainages[i], profile[i]);
+        appendProfile(row, form, line.chainages[i], profile[i]);
       } else {
         row.append(11, ',');
       }
@@ -302,13 +314,16 @@ class Profiles : public ResultOutput {
     file.close();
   }
 
-  void appendProfile(std::string& row, float chainage, const ProfilePoint& p) const {
-    const int decimals = options_.precisionDecimals.value_or(3);
-    appendFixed(row, static_cast<double>(chainage),
-                options_.precisionDecimals ? options_.precisionWidth : 15, decimals);
-    for (const std::optional<float>& value : {p.bed, p.levels[0], p.levels[1], p.levels[2],
-                                              p.invert, p.obvert, p.ground, p.channel, p.greatest})
-      row += joined(",", value ? strFromRealDp(*value, decimals) : "");
+  static void appendProfile(std::string& row, const ProfileForm& form, float chainage,
+                            const ProfilePoint& p) {
+    appendFixed(row, static_cast<double>(chainage), form.chainageWidth, form.chainageDecimals);
+    for (const std::optional<float>& value :
+         {p.bed, p.levels[0], p.levels[1], p.levels[2], p.invert, p.obvert, p.ground, p.channel,
+          p.greatest}) {
+      row += ',';
+      if (value)
+        row += form.decimals ? strFromRealDp(*value, *form.decimals) : shortestText(*value);
+    }
     row += ",,";
   }
 
@@ -333,6 +348,11 @@ class Profiles : public ResultOutput {
 };
 
 }  // namespace
+
+void writeProfiles(const OutputContext& context, const MESH_RESULT_TYPE& result,
+                   const ProfileForm& form) {
+  Profiles(context).write(result, form);
+}
 
 std::unique_ptr<ResultOutput> openProfiles(const OutputContext& context) {
   return std::make_unique<Profiles>(context);

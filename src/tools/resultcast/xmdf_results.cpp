@@ -15,7 +15,7 @@
 #include "tools/resultcast/result_types.h"
 #include "tools/resultcast/results.h"
 #include "tools/resultcast/times.h"
-#include "tools/resultcast/xmdf/catalogue.h"
+#include "tools/resultcast/xmdf_catalogue.h"
 
 namespace vortan::resultcast {
 namespace {

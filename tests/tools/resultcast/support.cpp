@@ -1,7 +1,11 @@
 #include "tools/resultcast/support.h"
 
+#include <hdf5.h>
+
 #include <algorithm>
 #include <cstdio>
+
+#include "tools/resultcast/xmdf/hdf5.h"
 
 namespace vortan::test {
 namespace {
@@ -72,6 +76,16 @@ resultcast::MESH_RESULT_TYPE vectors(float time, const std::vector<float>& x,
   result.isVector = true;
   result.yValues = y;
   return result;
+}
+
+std::string messageOf(const std::function<void()>& action) {
+  H5Eset_auto2(H5E_DEFAULT, nullptr, nullptr);
+  try {
+    action();
+  } catch (const resultcast::Hdf5Error& error) {
+    return error.text;
+  }
+  return "";
 }
 
 std::string Resultcast::outputs(const std::vector<std::string>& arguments) const {

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -33,6 +34,9 @@ resultcast::MESH_RESULT_TYPE scalars(float time, const std::vector<float>& value
 resultcast::MESH_RESULT_TYPE vectors(float time, const std::vector<float>& x,
                                      const std::vector<float>& y,
                                      const std::vector<std::uint8_t>& active = {});
+
+// What an action on an XMDF file failed with; "" when it didn't.
+std::string messageOf(const std::function<void()>& action);
 
 // The program with -b in a folder that holds x.2dm.
 class Resultcast {

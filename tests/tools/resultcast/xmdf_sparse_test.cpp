@@ -3,7 +3,7 @@
 
 #include <cmath>
 
-#include "support/program.h"
+#include "tools/resultcast/support.h"
 #include "tools/resultcast/xmdf/sparse.h"
 
 namespace vortan::resultcast {
@@ -11,15 +11,6 @@ namespace {
 
 using Doubles = std::vector<double>;
 using Numbers = std::vector<std::int64_t>;
-
-std::string messageOf(const auto& action) {
-  try {
-    action();
-  } catch (const Hdf5Error& error) {
-    return error.text;
-  }
-  return "";
-}
 
 class XmdfSparse : public testing::Test {
  protected:
@@ -78,7 +69,7 @@ TEST_F(XmdfSparse, FillsUpEachTimestepWithItsDefaults) {
     group = xft_open_sparse_dataset(file, "run/Sparse");
     EXPECT_EQ(expanded(group, 1), (Doubles{1, 2, 3, 4, 5, 6}));
     EXPECT_EQ(expanded(group, 2), second);
-    EXPECT_NE(messageOf([&] { expanded(group, 3); }), "");
+    EXPECT_NE(test::messageOf([&] { expanded(group, 3); }), "");
     Doubles maxima(2);
     xft_read_sparse_series(group, "Maxs", 1, maxima);
     EXPECT_EQ(maxima, (Doubles{6, 30}));
@@ -128,20 +119,21 @@ TEST_F(XmdfSparse, RefusesWhatItCannotStore) {
        "Sparse dataset default lies in the group that is to be replaced: //run/./Depth"},
   };
   for (const auto& [info, message] : cases)
-    EXPECT_EQ(messageOf([&] { xft_create_sparse_dataset(file, "run", info, {}, 1); }), message);
+    EXPECT_EQ(test::messageOf([&] { xft_create_sparse_dataset(file, "run", info, {}, 1); }),
+              message);
   EXPECT_TRUE(xft_link_exists(file, "run/Depth"));
 
   const XFTWRAPPER group =
       xft_create_sparse_dataset(file, "Whole", {.num_values = 6, .data_type = whole}, {}, 1);
-  EXPECT_EQ(messageOf([&] {
+  EXPECT_EQ(test::messageOf([&] {
               xft_append_sparse_values(group, Doubles{1, 2.5});
             }),
             "Sparse dataset integer value must be a whole number");
   const XFT_SPARSE_INFO byTime{.default_kind = timesteps, .default_path = "/run/Depth"};
-  EXPECT_EQ(messageOf([&] { xft_check_sparse_default_timestep(file, byTime, 2, 0.5); }), "");
-  EXPECT_EQ(messageOf([&] { xft_check_sparse_default_timestep(file, byTime, 2, 0.6); }),
+  EXPECT_EQ(test::messageOf([&] { xft_check_sparse_default_timestep(file, byTime, 2, 0.5); }), "");
+  EXPECT_EQ(test::messageOf([&] { xft_check_sparse_default_timestep(file, byTime, 2, 0.6); }),
             "Sparse dataset default timestep time does not match the timestep being written");
-  EXPECT_EQ(messageOf([&] { xft_check_sparse_default_timestep(file, byTime, 3, 1); }),
+  EXPECT_EQ(test::messageOf([&] { xft_check_sparse_default_timestep(file, byTime, 3, 1); }),
             "Sparse dataset default has no timestep matching the timestep being written");
 }
 

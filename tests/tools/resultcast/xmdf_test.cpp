@@ -5,23 +5,13 @@
 
 #include <cmath>
 
-#include "support/program.h"
+#include "tools/resultcast/support.h"
 
 namespace vortan::resultcast {
 namespace {
 
 using Floats = std::vector<float>;
 using Flags = std::vector<std::uint8_t>;
-
-std::string messageOf(const auto& action) {
-  H5Eset_auto2(H5E_DEFAULT, nullptr, nullptr);
-  try {
-    action();
-  } catch (const Hdf5Error& error) {
-    return error.text;
-  }
-  return "";
-}
 
 class Xmdf : public testing::Test {
  protected:
@@ -50,7 +40,7 @@ TEST_F(Xmdf, ReadsBackWhatItWrote) {
       xft_write_vector_timestep(group, time, 2, flow);
       flow[0] += 1;
     }
-    EXPECT_EQ(messageOf([&] { xft_write_vector_timestep(group, 2.0, 2, levels); }),
+    EXPECT_EQ(test::messageOf([&] { xft_write_vector_timestep(group, 2.0, 2, levels); }),
               "Dims do not match unable to extend dataset");
     xft_close_file(file);
   }
@@ -79,8 +69,8 @@ TEST_F(Xmdf, ReadsBackWhatItWrote) {
   read.resize(4);
   velocity.readValues({2, 1}, {0, 2}, read);
   EXPECT_EQ(read, (Floats{2, flow[1], flow[2], flow[3]}));
-  EXPECT_NE(messageOf([&] { velocity.readValues({3, 1}, {0, 2}, read); }), "");
-  EXPECT_NE(messageOf([&] { velocity.readValues({2, 1}, {2999, 2}, read); }), "");
+  EXPECT_NE(test::messageOf([&] { velocity.readValues({3, 1}, {0, 2}, read); }), "");
+  EXPECT_NE(test::messageOf([&] { velocity.readValues({2, 1}, {2999, 2}, read); }), "");
 }
 
 TEST_F(Xmdf, ReadsTextsAndLinksOfOtherWriters) {

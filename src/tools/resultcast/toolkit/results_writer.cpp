@@ -13,7 +13,7 @@
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
-#include "tools/resultcast/xmdf/catalogue.h"
+#include "tools/resultcast/xmdf_catalogue.h"
 
 namespace vortan::resultcast {
 namespace {

@@ -15,7 +15,7 @@
 
 #include "tools/resultcast/options.h"
 #include "tools/resultcast/results.h"
-#include "tools/resultcast/xmdf/catalogue.h"
+#include "tools/resultcast/xmdf_catalogue.h"
 
 namespace vortan::resultcast {
 

@@ -1,4 +1,4 @@
-#include "tools/resultcast/xmdf/catalogue.h"
+#include "tools/resultcast/xmdf_catalogue.h"
 
 #include <algorithm>
 

@@ -1,0 +1,51 @@
+#include "tools/resultcast/toolkit/profiles_beside_input.h"
+
+#include <cmath>
+
+#include "common/files/paths.h"
+#include "common/geometry/lines.h"
+#include "common/gis/features.h"
+#include "common/gis/layer_names.h"
+#include "common/text/numbers.h"
+#include "common/text/text.h"
+#include "tools/resultcast/profiles.h"
+
+namespace vortan::resultcast {
+namespace {
+
+void writeVertices(const std::string& lines, const std::string& name) {
+  FeatureReader input(lines);
+  FeatureWriter layer(name, "P", {{"Distance", GisFieldType::real}});
+  while (input.next("L")) {
+    const std::vector<float> chainages = chainagesAlong(input.points());
+    for (std::size_t i = 0; i < chainages.size(); ++i)
+      layer.writePoint(input.points()[i], {{static_cast<double>(chainages[i]), 16, 3}});
+  }
+  input.close();
+  layer.close();
+}
+
+}  // namespace
+
+void calibration_and_long_profiles_mif(const OutputContext& context, const MESH_RESULT_TYPE& result,
+                                       const std::string& suffix) {
+  const CAST_OPTIONS& options = context.options;
+  const LayerName points(options.calibrationFile), lines(options.longProfileFile);
+  std::string column = strToIdentifier(pathFileName(result.name) + suffix);
+  if (strLooksNumeric(column)) column.insert(0, "_");
+  const std::string spacing = strFromInt(std::lround(options.lpMarkerSpacing));
+  ProfileForm form;
+  form.calibrationLayer = points.with(suffix + "_cp");
+  form.resultColumn = column;
+  form.differenceColumn = "Diff_" + column;
+  form.markerLayer = lines.with(joined(suffix, "_lp", spacing));
+  form.tableStem = lines.fileStem();
+  form.tableEnd = suffix;
+  form.chainageWidth = 12;
+  form.chainageDecimals = 1;
+  form.decimals.reset();
+  writeProfiles(context, result, form);
+  if (options.longProfiles) writeVertices(options.longProfileFile, lines.with(suffix + "_lp"));
+}
+
+}  // namespace vortan::resultcast
