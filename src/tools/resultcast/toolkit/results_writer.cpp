@@ -39,7 +39,7 @@ class DatWriter : public RESULTS_WRITER_TYPE {
       : RESULTS_WRITER_TYPE(name, header), unit_(openOutput(name)), file_(fileUnit(unit_)) {
     dat_write_header();
   }
-  void close() override {
+  void results_writer_close() override {
     writeCards({210});
     ENTEX_CLOSE_UNIT(unit_);
   }
@@ -91,7 +91,7 @@ class XmdfWriter : public RESULTS_WRITER_TYPE {
           group, header_.isVector ? magnitudeName() : header_.datasetName, {}, noCompression);
     });
   }
-  void close() override {
+  void results_writer_close() override {
     orFail("ERROR - Closing XMDF file " + fileUnit(unit_).name(), [&] { xft_close_file(file_); });
     ENTEX_CLOSE_UNIT(unit_);
   }
@@ -131,7 +131,7 @@ RESULTS_WRITER_TYPE::RESULTS_WRITER_TYPE(const std::string& fileName, const Resu
   if (strIsBlank(header_.datasetName)) header_.datasetName = pathBaseName(fileName);
 }
 
-void RESULTS_WRITER_TYPE::write_step(const MESH_RESULT_TYPE& dataset) {
+void RESULTS_WRITER_TYPE::results_writer_write_step(const MESH_RESULT_TYPE& dataset) {
   if (dataset.values.size() != header_.values || dataset.active.size() != header_.cells ||
       dataset.isVector != header_.isVector)
     failRun(joined("ERROR - A dataset doesn't fit the header of ", header_.datasetName, "."));

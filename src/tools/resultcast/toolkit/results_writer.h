@@ -3,8 +3,8 @@
 //
 //   const auto out = results_writer_open("run_d.dat", {.datasetName = "Depth", .values = nodes,
 //                                                      .cells = elements});
-//   for (const MESH_RESULT_TYPE& depth : depths) out->write_step(depth);
-//   out->close();
+//   for (const MESH_RESULT_TYPE& depth : depths) out->results_writer_write_step(depth);
+//   out->results_writer_close();
 #pragma once
 
 #include <cstddef>
@@ -25,8 +25,8 @@ struct ResultsHeader {
 class RESULTS_WRITER_TYPE {
  public:
   virtual ~RESULTS_WRITER_TYPE() = default;
-  void write_step(const MESH_RESULT_TYPE& dataset);
-  virtual void close() = 0;
+  void results_writer_write_step(const MESH_RESULT_TYPE& dataset);
+  virtual void results_writer_close() = 0;
 
  protected:
   RESULTS_WRITER_TYPE(const std::string& fileName, const ResultsHeader& header);

@@ -21,8 +21,8 @@ class ResultsWriter : public testing::Test, protected Resultcast {
     header.values = meshNodes;
     header.cells = meshCells;
     const auto out = results_writer_open(folder.path(name), header);
-    for (const MESH_RESULT_TYPE& dataset : datasets) out->write_step(dataset);
-    out->close();
+    for (const MESH_RESULT_TYPE& dataset : datasets) out->results_writer_write_step(dataset);
+    out->results_writer_close();
   }
   const std::vector<float> x{3, 0, 0, 0, 0, 0, 0, 0, -1}, y{4, 0, 0, 0, 0, 0, 0, 0, 0};
 };
