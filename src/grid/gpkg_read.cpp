@@ -106,11 +106,19 @@ class GpkgReader : public GridReader {
 
   void readRows(std::span<float> cells) override {
     while (!cells.empty()) {
-      if (band_.empty()) readBand();
-      // The northern rows come last in both.
-      const std::size_t count = std::min(cells.size(), band_.size());
-      std::ranges::copy(std::span(band_).last(count), cells.last(count).begin());
-      band_.resize(band_.size() - count);
+      std::size_t count = bandSize();
+      if (band_.empty() && count <= cells.size()) {
+        readBand(cells.last(count));
+      } else {
+        if (band_.empty()) {
+          band_.resize(count);
+          readBand(band_);
+        }
+        // The northern rows come last in both.
+        count = std::min(cells.size(), band_.size());
+        std::ranges::copy(std::span(band_).last(count), cells.last(count).begin());
+        band_.resize(band_.size() - count);
+      }
       cells = cells.first(cells.size() - count);
     }
   }
@@ -151,7 +159,7 @@ class GpkgReader : public GridReader {
     level_ = matrix.integer(0);
     tileColumns_ = matrix.integer(1);
     tileRows_ = matrix.integer(2);
-    constexpr std::int64_t most = 100'000;
+    constexpr std::int64_t most = 10'000;
     if (std::min(tileColumns_, tileRows_) < 1 || std::max(tileColumns_, tileRows_) > most)
       throw GridError(
           joined("ERROR 0636 - Missing grid header information from gpkg_tile_matrix - ",
@@ -193,27 +201,36 @@ class GpkgReader : public GridReader {
     if (hasNoData_) header_.noData = kind.real(5);
   }
 
-  // The rows of the grid that the next row of tiles covers.
-  void readBand() {
-    const std::int64_t tileRow = floorOf(firstRow_ + nextRow_, tileRows_);
-    const std::int64_t top = tileRow * tileRows_ - firstRow_;
-    const std::int64_t end = std::min(top + tileRows_, header_.rows);
-    band_.assign(static_cast<std::size_t>((end - nextRow_) * header_.columns), noValue);
+  // A band: the rows of the grid that the next row of tiles covers.
+  std::int64_t nextTileRow() const { return floorOf(firstRow_ + nextRow_, tileRows_); }
+  std::int64_t bandEnd() const {
+    return std::min((nextTileRow() + 1) * tileRows_ - firstRow_, header_.rows);
+  }
+  std::size_t bandSize() const {
+    return static_cast<std::size_t>((bandEnd() - nextRow_) * header_.columns);
+  }
 
+  void readBand(std::span<float> band) {
+    const std::int64_t tileRow = nextTileRow(), end = bandEnd();
+    const std::int64_t south = (tileRow + 1) * tileRows_ - firstRow_ - 1;  // the tiles' last row
     std::atomic<std::int64_t> next = floorOf(firstColumn_, tileColumns_);
     const std::int64_t last = floorOf(firstColumn_ + header_.columns - 1, tileColumns_);
     inThreads(threadCount(), [&] {
       std::vector<std::byte> image;
       std::vector<float> tile;
       for (std::int64_t column = next++; column <= last; column = next++) {
-        if (!readImage(column, tileRow, image)) continue;
-        unpack(image, tile);
+        const bool isThere = readImage(column, tileRow, image);
+        if (isThere) unpack(image, tile);
         const std::int64_t west = column * tileColumns_ - firstColumn_;
         const std::int64_t from = std::max<std::int64_t>(west, 0);
         const std::int64_t to = std::min(west + tileColumns_, header_.columns);
-        for (std::int64_t row = nextRow_; row < end; ++row)
-          std::copy_n(tile.data() + (top + tileRows_ - 1 - row) * tileColumns_ + from - west,
-                      to - from, band_.data() + (end - 1 - row) * header_.columns + from);
+        for (std::int64_t row = nextRow_; row < end; ++row) {
+          float* const place = band.data() + (end - 1 - row) * header_.columns + from;
+          if (isThere)
+            std::copy_n(tile.data() + (south - row) * tileColumns_ + from - west, to - from, place);
+          else
+            std::fill_n(place, to - from, noValue);
+        }
       }
     });
     nextRow_ = end;
@@ -240,9 +257,8 @@ class GpkgReader : public GridReader {
     const TiffSource source(image);
     const TIF_HEADER_TYPE tags = tifReadHeader(source);
     gpkgGridCheckTileTiff(source, tags, tileColumns_, tileRows_);
-    TiffBand band(source, tags, hasNoData_ ? header_.noData : noValue);
     tile.resize(static_cast<std::size_t>(tileColumns_ * tileRows_));
-    band.readRows(0, tile);
+    tifReadData_real4(source, tags, tile, hasNoData_ ? header_.noData : noValue);
   }
 
   std::string file_;
@@ -254,7 +270,7 @@ class GpkgReader : public GridReader {
   // Where the grid begins among the cells of all tiles: columns from the west, rows from the north.
   std::int64_t firstColumn_ = 0, firstRow_ = 0;
   std::int64_t nextRow_ = 0;
-  std::vector<float> band_;  // rows before that one, which are still to be given away
+  std::vector<float> band_;  // the rest of the last band: rows before that one
 };
 
 }  // namespace
