@@ -11,15 +11,17 @@ TEST(Programs, SurviveDamagedFiles) {
   const TemporaryFolder examples;
   std::filesystem::copy(exampleFile("creek.tin"), examples.path());
   ASSERT_EQ(runIn(examples, "facetmill", {"-b", "-12d", "creek.tin"}).status, 0);
-  for (const char* name : {"creek.sdf", "creek.12da"})
+  for (const char* name : {"creek.sdf", "creek.12da", "creek_2h_d.asc"})
     std::filesystem::copy(exampleFile(name), examples.path());
+  ASSERT_EQ(runIn(examples, "cellmorph", {"-b", "-conv", "-gpkg", "creek_2h_d.asc"}).status, 0);
   const struct {
     std::string program;
     std::vector<std::string> arguments;  // the file is the last one
   } cases[] = {{"facetmill", {"-12d", "creek.tin"}},
                {"facetmill", {"-tri", "creek.tin.12da"}},
                {"stringlay", {"-mif", "creek.12da"}},
-               {"reachlay", {"creek.sdf"}}};
+               {"reachlay", {"creek.sdf"}},
+               {"cellmorph", {"-b", "-conv", "-asc", "creek_2h_d.gpkg"}}};
   std::minstd_rand random(7);
   for (const auto& input : cases) {
     for (int i = 0; i < 20; ++i) {

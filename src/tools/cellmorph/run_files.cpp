@@ -87,11 +87,12 @@ std::string findFile(const std::string& name) {
   return found.empty() ? findInputFile(withoutFullStop(name)) : found;
 }
 
-// "run_*.gpkg >> depth": the file is searched, the layer stays; "*" stands for the file's own name.
+// "run_*.gpkg >> depth": the file is searched, the layer stays. "run_?.gpkg" and "run_?.gpkg >> *"
+// mean the layers that are named as their files.
 Names findInputs(std::string_view name) {
   const LayerReference reference = gridLayerReference(name);
   if (!reference.error.empty()) failRun(reference.error);
-  const bool isOwnName = reference.layer.find('*') != std::string::npos;
+  const bool isOwnName = reference.isOwnLayer() || reference.layer.find('*') != std::string::npos;
   Names inputs;
   for (const std::string& match : expandWildcards(reference.file)) {
     const std::string file = findFile(match);
