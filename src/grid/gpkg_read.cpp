@@ -26,39 +26,41 @@ struct Rule {
 constexpr Rule rules[] = {
     {tagBitsPerSample,
      {32, 32},
-     "must use x32 float data format. Number of bits per sample found: "},
+     "GPKG raster must use x32 float data format. Number of bits per sample found: "},
     {tagCompression,
      {tiffPlain, tiffLzw},
-     "format only allows LZW compression or no commpression. Compression type found: "},
+     "GPKG raster format only allows LZW compression or no commpression. Compression type found: "},
     {tagSamplesPerPixel,
      {1, 1},
-     "must only use 1 sample per pixel. Number of samples per pixel found: "},
+     "GPKG raster must only use 1 sample per pixel. Number of samples per pixel found: "},
     {tagPredictor,
      {1, 2},
-     "only supports horizontal difference predictors or no predictor. Predictor found: "},
-    {tagSampleFormat, {3, 3}, "must use x32 float data format. Sample format found: "},
+     "VORTAN currently only supports horizontal difference predictors or no predictor. Predictor "
+     "found: "},
+    {tagSampleFormat, {3, 3}, "GPKG raster must use x32 float data format. Sample format found: "},
 };
 
 void gpkgGridCheckTileTiff(const TiffSource& image, const TIF_HEADER_TYPE& header,
                            std::int64_t width, std::int64_t height) {
   const auto require = [](bool isTrue, const auto&... message) {
-    if (!isTrue) throw GridError(joined("ERROR 0636 - GPKG raster ", message...));
+    if (!isTrue) throw GridError(joined("ERROR 0636 - ", message...));
   };
   const std::int64_t images = tifCountDirectories(image);
-  require(images == 1, "format only allows one IFD in TIF data structure - number of IFDs = ",
+  require(images == 1,
+          "GPKG raster format only allows one IFD in TIF data structure - number of IFDs = ",
           strFromInt(images));
   const TIF_DIR_TYPE* offsets = header.find(tagStripOffsets);
   const std::int64_t strips = offsets ? std::ssize(offsets->integers) : 0;
-  require(strips == 1, "format only allows one strip in TIF data structure - number of strips = ",
+  require(strips == 1,
+          "GPKG raster format only allows one strip in TIF data structure - number of strips = ",
           strFromInt(strips));
   const std::int64_t imageWidth = header.value(tagImageWidth, width);
-  require(imageWidth == width, "tile width (", strFromInt(width),
+  require(imageWidth == width, "GPKG raster tile width (", strFromInt(width),
           ") does not equal TIF image width (", strFromInt(imageWidth), ")");
   const std::int64_t imageHeight = header.value(tagImageLength, height);
-  require(imageHeight == height, "tile height (", strFromInt(height),
+  require(imageHeight == height, "GPKG raster tile height (", strFromInt(height),
           ") does not equal TIF image length (", strFromInt(imageHeight), ")");
-  if (!header.find(tagCompression))
-    throw GridError("ERROR 0636 - Unable to determine compression type in GPKG raster.");
+  require(header.find(tagCompression), "Unable to determine compression type in GPKG raster.");
   for (const Rule& rule : rules) {
     const std::int64_t value = header.value(rule.tag, rule.allowed[0]);
     require(std::ranges::find(rule.allowed, value) != std::end(rule.allowed), rule.message,

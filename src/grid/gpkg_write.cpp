@@ -52,29 +52,28 @@ void gpkgGridWriteHeader(GPKG_TABLE& table, const GridHeader& header) {
   gpkgStep("ERROR 0636 - Writing geopackage gpkg_2d_gridded_coverage extension for ", table,
            [&] { gpkgWriteGriddedCoverageExtension(table); });
 
+  const auto insert = [&](std::string_view into, std::string_view row, const auto&... values) {
+    gpkgStep(joined("ERROR 0636 - Writing header information into table '", into, "' for grid - "),
+             table, [&] { connection.execute(joined("INSERT INTO ", into, " ", row), values...); });
+  };
   const std::int64_t finest = tilesInRow(header);
   const auto cells = static_cast<double>(finest * tileSize);
-  gpkgStep("ERROR 0636 - Writing header information for grid - ", table, [&] {
-    connection.execute(
-        "INSERT INTO gpkg_tile_matrix_set (table_name, srs_id, min_x, min_y, max_x, max_y) "
-        "VALUES (?, ?, ?, ?, ?, ?)",
-        table.name, table.srsId, header.xll, north - cells * header.dy,
-        header.xll + cells * header.dx, north);
-    int level = 0;
-    for (std::int64_t tiles = 1; tiles <= finest; tiles *= 2) {
-      const auto size = static_cast<double>(finest / tiles);
-      connection.execute(
-          "INSERT INTO gpkg_tile_matrix (table_name, zoom_level, matrix_width, matrix_height, "
-          "tile_width, tile_height, pixel_x_size, pixel_y_size) "
-          "VALUES (?1, ?2, ?3, ?3, ?4, ?4, ?5, ?6)",
-          table.name, level++, tiles, tileSize, size * header.dx, size * header.dy);
-    }
-    connection.execute(
-        "INSERT INTO gpkg_2d_gridded_coverage_ancillary (tile_matrix_set_name, datatype, scale, "
-        "offset, precision, data_null, grid_cell_encoding, field_name, quantity_definition) "
-        "VALUES (?, 'float', 1.0, 0.0, 1.0, ?, 'grid-value-is-center', 'Height', 'Height')",
-        table.name, header.noData);
-  });
+  insert("gpkg_tile_matrix_set",
+         "(table_name, srs_id, min_x, min_y, max_x, max_y) VALUES (?, ?, ?, ?, ?, ?)", table.name,
+         table.srsId, header.xll, north - cells * header.dy, header.xll + cells * header.dx, north);
+  int level = 0;
+  for (std::int64_t tiles = 1; tiles <= finest; tiles *= 2) {
+    const auto size = static_cast<double>(finest / tiles);
+    insert("gpkg_tile_matrix",
+           "(table_name, zoom_level, matrix_width, matrix_height, tile_width, tile_height, "
+           "pixel_x_size, pixel_y_size) VALUES (?1, ?2, ?3, ?3, ?4, ?4, ?5, ?6)",
+           table.name, level++, tiles, tileSize, size * header.dx, size * header.dy);
+  }
+  insert("gpkg_2d_gridded_coverage_ancillary",
+         "(tile_matrix_set_name, datatype, scale, offset, precision, data_null, "
+         "grid_cell_encoding, field_name, quantity_definition) "
+         "VALUES (?, 'float', 1.0, 0.0, 1.0, ?, 'grid-value-is-center', 'Height', 'Height')",
+         table.name, header.noData);
 }
 
 // One tile, as the file takes it.
