@@ -209,6 +209,7 @@ TEST(GeoPackageGrids, LiveBesideLayersAndEachOther) {
       0);
   write(file + " >> dem", numberedGrid(300, 600, 1));
   write(file + " >> depth", numberedGrid(10, 10, 1));
+  write(file + " >> roads_P", numberedGrid(1, 1, 1));  // doesn't replace the layer
   folder.write("a.asc", asciiGrid({"1 -999", "3 4"}));
   folder.write("b.asc", asciiGrid({"1 2", "5 4"}));
   const ProgramResult result =
@@ -224,10 +225,10 @@ TEST(GeoPackageGrids, LiveBesideLayersAndEachOther) {
   const SQLITE_DATABASE database(file, SQLITE_DATABASE::Access::read);
   EXPECT_EQ(database.queryText("SELECT group_concat(table_name || zoom_level) FROM "
                                "(SELECT * FROM gpkg_tile_matrix ORDER BY table_name)"),
-            "dem0,dem_wd0,depth0");
+            "dem0,dem_wd0,depth0,roads_P_20");
   EXPECT_EQ(database.queryText("SELECT group_concat(tpudt_name || ' ' || min || ' to ' || max) "
                                "FROM gpkg_2d_gridded_tile_ancillary"),
-            "depth 0.0 to 12.375,dem 0.0 to 2.0,dem_wd 99.0 to 99.0");
+            "depth 0.0 to 12.375,roads_P_2 0.0 to 0.0,dem 0.0 to 2.0,dem_wd 99.0 to 99.0");
 }
 
 }  // namespace

@@ -125,16 +125,34 @@ bool isReserved(std::string_view table) {
                              });
 }
 
-// Two outputs of one run don't replace each other. Letter case makes no second table.
-std::string claimTableName(const std::string& file, const std::string& table) {
+// Whether the file has something else of that name than the output is: features, a grid, ...
+bool holdsOtherKind(const SQLITE_DATABASE& connection, std::string_view table, GPKG_KIND kind) {
+  const std::string_view type = kind == GPKG_KIND::raster ? "2d-gridded-coverage" : "features";
+  return connection.queryInteger(
+             "SELECT COUNT(*) FROM gpkg_contents WHERE table_name = ? COLLATE NOCASE "
+             "AND data_type <> ? COLLATE NOCASE",
+             table, type) > 0;
+}
+
+// Two outputs of one run don't replace each other, nor does a grid replace features. Letter case
+// makes no second table.
+std::string claimTableName(const GPKG_DATABASE_TYPE& database, const std::string& table,
+                           GPKG_KIND kind) {
   static std::set<std::string> claimed;
+  const std::string& file = database.fileName();
   const std::string folder = pathCanonical(file) + " >> ";
+  const auto isOther = [&](std::string_view name) {
+    return holdsOtherKind(database.connection(), name, kind);
+  };
   std::string free = table;
-  for (int number = 2; !claimed.insert(folder + strLower(free)).second; ++number)
+  for (int number = 2; isOther(free) || !claimed.insert(folder + strLower(free)).second; ++number)
     free = joined(table, "_", std::to_string(number));
-  if (free != table)
-    msgWrite(1, joined("WARNING - This run has already written \"", file, " >> ", table, "\"."),
-             joined("          Writing \"", file, " >> ", free, "\" in its place."));
+  if (free == table) return free;
+  const std::string name = joined("\"", file, " >> ", table, "\"");
+  msgWrite(1,
+           isOther(table) ? joined("WARNING - ", name, " is a layer of another kind.")
+                          : joined("WARNING - This run has already written ", name, "."),
+           joined("          Writing \"", file, " >> ", free, "\" in its place."));
   return free;
 }
 
@@ -153,12 +171,6 @@ std::unique_ptr<GPKG_TABLE> openOutput(const LayerReference& reference, GPKG_KIN
   const std::shared_ptr<GPKG_DATABASE_TYPE> database = gpkgDatabase(file);
   attempt(joined("ERROR 0642 - opening geopackage database: ", file, " - "),
           [&] { database->beginWriting(); });
-  const std::string name = claimTableName(file, reference.layer);
-  if (isRead(*database, name))
-    throw GpkgError(joined("ERROR 0636 - ", name, " is being read and can't be replaced: ", file));
-  auto table = std::make_unique<GPKG_TABLE>(database, name, GisMode::output);
-  table->isRaster = kind == GPKG_KIND::raster;
-
   const SQLITE_DATABASE& connection = database->connection();
   connection.stopQueries();
   attempt(joined("ERROR 0636 - creating custom geopackage functions for spatial indexing: ", file,
@@ -168,6 +180,14 @@ std::unique_ptr<GPKG_TABLE> openOutput(const LayerReference& reference, GPKG_KIN
           [&] { gpkgCreateMetadataTables(connection); });
   attempt("ERROR 0636 - creating default geopackage table values: ",
           [&] { gpkgWriteDefaultSrs(connection); });
+
+  std::string name;
+  attempt(joined("ERROR 0636 - selecting ", reference.layer, " from gpkg_contents in ", file, ": "),
+          [&] { name = claimTableName(*database, reference.layer, kind); });
+  if (isRead(*database, name))
+    throw GpkgError(joined("ERROR 0636 - ", name, " is being read and can't be replaced: ", file));
+  auto table = std::make_unique<GPKG_TABLE>(database, name, GisMode::output);
+  table->isRaster = kind == GPKG_KIND::raster;
   return table;
 }
 
