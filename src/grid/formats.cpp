@@ -11,6 +11,7 @@ namespace {
 constexpr bool layers = true;
 constexpr bool prjFile = true;
 constexpr bool prjText = true;
+constexpr bool geoKeys = true;
 
 constexpr GridFormat formats[] = {
     {GRID_FORMAT_ASC, "ASC", "Ascii", ".asc .txt .dem", "Reading ASCII grid...", openAscInput,
@@ -22,9 +23,10 @@ constexpr GridFormat formats[] = {
     {GRID_FORMAT_GPKG, "GPKG", "GeoPackage", ".gpkg", "Reading GPKG grid...", openGpkgInput,
      openGpkgOutput, layers, !prjFile, prjText},
     {GRID_FORMAT_TIF, "TIF", "GeoTIFF", ".tif .tiff .gtif .gtiff .tf8 .btf",
-     "Reading GeoTIFF grid...", openTifInput, openTifOutput},
-    {GRID_FORMAT_GDAL, "GDAL Grid", "GDAL Grid", "", "Reading Grid using GDAL...", nullptr,
-     nullptr},
+     "Reading GeoTIFF grid...", openTifInput, openTifOutput, !layers, !prjFile, !prjText, geoKeys},
+    // Chosen by its code alone.
+    {GRID_FORMAT_GDAL, "GDAL Grid", "GDAL Grid", ".tif", "Reading Grid using GDAL...",
+     openGdalInput, openGdalOutput, !layers, !prjFile, prjText, geoKeys},
     {GRID_FORMAT_GIS, "GIS", "Vector File", ".gis", "", nullptr, openGisOutput, !layers, !prjFile,
      prjText},
     {GRID_FORMAT_WRR, "WRR", "WaterRide Raster", ".wrr", "", nullptr, openWrrOutput},

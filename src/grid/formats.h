@@ -119,6 +119,7 @@ struct GridFormat {
   bool hasLayers = false;   // "run.nc >> depth"
   bool hasPrjFile = false;  // holds the projection, beside the grid; the grid layer looks after it
   bool hasPrjText = false;  // the same text, in the grid's own file
+  bool hasGeoKeys = false;  // the tags of a GeoTIFF
 
   std::string_view extension() const { return extensions.substr(0, extensions.find(' ')); }
 };
@@ -132,6 +133,8 @@ std::unique_ptr<GridReader> openAscInput(const std::string& file);
 std::unique_ptr<GridWriter> openAscOutput(const std::string& file);
 std::unique_ptr<GridReader> openFltInput(const std::string& file);
 std::unique_ptr<GridWriter> openFltOutput(const std::string& file);
+std::unique_ptr<GridReader> openGdalInput(const std::string& file);
+std::unique_ptr<GridWriter> openGdalOutput(const std::string& file);
 std::unique_ptr<GridReader> openGpkgInput(const std::string& file);
 std::unique_ptr<GridWriter> openGpkgOutput(const std::string& file);
 std::unique_ptr<GridReader> openNcInput(const std::string& file);

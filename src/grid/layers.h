@@ -30,7 +30,8 @@ bool gridExtensionSupportsMode(std::string_view extension, GridMode mode);
 // The name with the extension of the format, added where it isn't there already.
 std::string gridFileName(std::string_view name, int format);
 
-// An output takes the name that gridFileName gives; one that is open gives its number again.
+// An output takes the name that gridFileName gives; one that is open gives its number again. With
+// GRID_FORMAT_GDAL, GDAL reads or writes the grid in any format that it has (gdal_options.h).
 int gridOpenLayer(std::string_view name, GridMode mode, int format = GRID_FORMAT_UNKNOWN);
 void gridCloseLayer(int& id);
 void gridCloseAll(int format = GRID_FORMAT_UNKNOWN);  // all formats, or only this one

@@ -251,12 +251,8 @@ class TifWriter : public GridWriter {
     add({tagModelPixelScale, tiffDouble, {}, {header.dx, header.dy, 0}});
     add({tagModelTiepoint, tiffDouble, {}, {0, 0, 0, header.xll, top, 0}});
     GridProjection::GeoKeys keys = header.projection.geoKeys;
-    if (!keys.directory.empty()) {
-      setRasterType(keys.directory, pixelIsArea);
-      add({tagGeoKeyDirectory, tiffShort, {keys.directory.begin(), keys.directory.end()}});
-      if (!keys.numbers.empty()) add({tagGeoDoubleParams, tiffDouble, {}, keys.numbers});
-      if (!keys.texts.empty()) add({tagGeoAsciiParams, tiffAscii, {}, {}, keys.texts});
-    }
+    if (!keys.directory.empty()) setRasterType(keys.directory, pixelIsArea);
+    tifAddGeoKeys(tags, keys);
     add({tagGdalNoData, tiffAscii, {}, {}, shortestText(header.noData) + '\0'});
 
     FileUnit& file = fileUnit(unit_);

@@ -235,6 +235,16 @@ std::int64_t TIF_HEADER_TYPE::value(int tag, std::int64_t valueWithoutTag) const
   return entry && !entry->integers.empty() ? entry->integers[0] : valueWithoutTag;
 }
 
+void tifAddGeoKeys(TIF_HEADER_TYPE& header, const GridProjection::GeoKeys& keys) {
+  const auto add = [&](bool isThere, TIF_DIR_TYPE entry) {
+    if (isThere) header.entries.push_back(std::move(entry));
+  };
+  const std::vector<std::int64_t> directory(keys.directory.begin(), keys.directory.end());
+  add(!directory.empty(), {tagGeoKeyDirectory, tiffShort, directory});
+  add(!keys.numbers.empty(), {tagGeoDoubleParams, tiffDouble, {}, keys.numbers});
+  add(!keys.texts.empty(), {tagGeoAsciiParams, tiffAscii, {}, {}, keys.texts});
+}
+
 TIF_HEADER_TYPE tifReadHeader(const TiffSource& source, std::int64_t band) {
   return DirectoryReader(source).read(band);
 }

@@ -93,6 +93,9 @@ struct TIF_HEADER_TYPE {
   std::int64_t value(int tag, std::int64_t valueWithoutTag) const;
 };
 
+// Adds the tags of a projection, unless it is empty.
+void tifAddGeoKeys(TIF_HEADER_TYPE& header, const GridProjection::GeoKeys& keys);
+
 // The header and the directory of one band, counted from 1; overviews and masks don't count. Throws
 // GridError.
 TIF_HEADER_TYPE tifReadHeader(const TiffSource& source, std::int64_t band = 1);

@@ -5,6 +5,7 @@
 #include "common/text/text.h"
 #include "grid/compression.h"
 #include "grid/formats.h"
+#include "grid/gdal_options.h"
 #include "grid/parameters.h"
 #include "host/console.h"
 #include "host/threads.h"
@@ -81,23 +82,24 @@ constexpr CreationKey creationKeys[] = {
     {"TILED", true, nullptr},           {"OVERVIEWS", true, nullptr},
 };
 
-// A cloud-optimised file is tiled and has overviews; both words may also be given without "=YES".
-void addCloudOptions(std::vector<std::string>& entries) {
-  for (const std::string word : {"TILED", "OVERVIEWS"}) {
-    bool found = false;
-    for (std::string& entry : entries) {
-      if (!strEqualNoCase(entry, word)) continue;
-      entry = word + "=YES";
-      found = true;
-    }
-    if (!found) entries.push_back(word + "=YES");
-  }
+// GDAL writes cloud-optimised files. It knows the settings under names of its own.
+void prepareCloudFiles(const Settings& settings) {
+  const std::string_view method = gridGetCompressionName(GRID_FORMAT_TIF);
+  std::string options =
+      joined("COMPRESS=", method,
+             ";PREDICTOR=", gridGetPredictor(GRID_FORMAT_TIF) == 2 ? "STANDARD" : "NO",
+             ";NUM_THREADS=", strFromInt(threadCount()));
+  const int level = gridGetCompressionLevel(GRID_FORMAT_TIF);
+  if (method == "DEFLATE" && level > 0) options += ";LEVEL=" + strFromInt(level);
+  for (const std::string& option : settings.createOptions)
+    if (option.starts_with("BIGTIFF=") || option == "OVERVIEWS=NONE") options += ";" + option;
+  gdal_set_output_driver("cog");
+  gdal_store_create_params("COG", options);
 }
 
 }  // namespace
 
 void readCreationArgs(Settings& settings) {
-  if (settings.cog) addCloudOptions(settings.creationArgs);
   for (const GRID_PARAM_TYPE& option : gridParamsParse(settings.creationArgs)) {
     const std::string& value = option.values.front();
     for (const CreationKey& row : creationKeys) {
@@ -106,6 +108,7 @@ void readCreationArgs(Settings& settings) {
       if (row.apply) row.apply(settings, value);
     }
   }
+  if (settings.cog) prepareCloudFiles(settings);
   settings.writeOptions = {joined("DECIMAL_PRECISION=", strFromInt(settings.decimals))};
 }
 

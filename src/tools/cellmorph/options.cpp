@@ -207,9 +207,8 @@ void checkOperationCount(const Settings& settings) {
     failRun("ERROR - More than one operational flag specified.");
 }
 
-// -cog is GeoTIFF, too. Of several formats the first in this list is taken.
+// Of several formats the first in this list is taken.
 void settleFormat(Settings& settings) {
-  settings.tif |= settings.cog;
   settings.outputName = withoutFullStop(settings.outputName);
   if (!settings.outputName.empty()) {
     printLine("\nChecking specified output name: ", settings.outputName,
@@ -225,11 +224,10 @@ void settleFormat(Settings& settings) {
     warnAndPause("WARNING - Both -asc and -flt specified.  Outputting to .flt grid.");
     settings.asc = false;
   }
-  const std::pair<bool, int> formats[] = {{settings.asc, GRID_FORMAT_ASC},
-                                          {settings.flt, GRID_FORMAT_FLT},
-                                          {settings.tif, GRID_FORMAT_TIF},
-                                          {settings.gpkg, GRID_FORMAT_GPKG},
-                                          {settings.nc, GRID_FORMAT_NC}};
+  const std::pair<bool, int> formats[] = {
+      {settings.asc, GRID_FORMAT_ASC},   {settings.flt, GRID_FORMAT_FLT},
+      {settings.cog, GRID_FORMAT_GDAL},  {settings.tif, GRID_FORMAT_TIF},
+      {settings.gpkg, GRID_FORMAT_GPKG}, {settings.nc, GRID_FORMAT_NC}};
   for (const auto& [isGiven, format] : formats)
     if (isGiven && settings.format == 0) settings.format = format;
 }

@@ -173,11 +173,10 @@ void findProjection(Settings& settings) {
   for (const std::string& input : settings.inputFiles) {
     projection = gridReadProjection(input, format);
     if (projection.empty()) continue;
-    const bool isTif = format.code == GRID_FORMAT_TIF;
     printLine("Found ",
-              format.hasPrjFile ? ".prj"
-              : isTif           ? format.longLabel
-                                : format.label,
+              format.hasPrjFile   ? ".prj"
+              : format.hasGeoKeys ? "GeoTIFF"
+                                  : format.label,
               " projection.");
     break;
   }

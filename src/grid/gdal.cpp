@@ -1,0 +1,27 @@
+// Grids that GDAL reads and writes. It brings more than a hundred libraries, so its driver (gdal/)
+// is a module that is loaded with the first of these grids.
+#include "common/text/text.h"
+#include "grid/formats.h"
+#include "grid/gdal/module.h"
+#include "host/module.h"
+
+namespace vortan {
+namespace {
+
+const GdalModule& gdalModule() {
+  std::string reason;
+  const void* found = findInModule("vortan_gdal.so", "vortanGdalModule", reason);
+  if (!found) throw GridError(joined("ERROR - GDAL can't be used: ", reason));
+  return *static_cast<const GdalModule*>(found);
+}
+
+}  // namespace
+
+std::unique_ptr<GridReader> openGdalInput(const std::string& file) {
+  return gdalModule().openInput(file);
+}
+std::unique_ptr<GridWriter> openGdalOutput(const std::string& file) {
+  return gdalModule().openOutput(file);
+}
+
+}  // namespace vortan

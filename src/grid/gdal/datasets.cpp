@@ -1,0 +1,74 @@
+#include "grid/gdal/datasets.h"
+
+#include <cpl_string.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <limits>
+
+#include "common/gpkg/metadata.h"
+#include "common/text/numbers.h"
+#include "common/text/text.h"
+#include "grid/formats.h"
+#include "grid/gdal/projection.h"
+
+namespace vortan {
+
+GDALDatasetUniquePtr gdal_grid_memory_dataset(const GridHeader& header,
+                                              std::span<const float> cells) {
+  constexpr std::int64_t most = std::numeric_limits<int>::max();
+  if (std::max(header.rows, header.columns) > most)
+    throw GridError("ERROR - GDAL can't hold a grid of that many rows or columns.");
+  GDALDatasetUniquePtr grid(GetGDALDriverManager()->GetDriverByName("MEM")->Create(
+      "", static_cast<int>(header.columns), static_cast<int>(header.rows), 0, GDT_Float32,
+      nullptr));
+
+  // GDAL goes from the northern row to the southern one, which comes first in memory.
+  const std::int64_t rowSize = header.columns * static_cast<std::int64_t>(sizeof(float));
+  const float* const northernRow = cells.data() + (header.rows - 1) * header.columns;
+  char address[32] = {};
+  CPLPrintPointer(address, const_cast<float*>(northernRow), sizeof(address) - 1);
+  CPLStringList options;
+  options.SetNameValue("DATAPOINTER", address);
+  options.SetNameValue("LINEOFFSET", strFromInt(-rowSize).c_str());
+  grid->AddBand(GDT_Float32, options.List());
+  grid->GetRasterBand(1)->SetNoDataValue(static_cast<float>(header.noData));
+
+  const double north = header.yll + static_cast<double>(header.rows) * header.dy;
+  double place[6] = {header.xll, header.dx, 0, north, 0, -header.dy};
+  grid->SetGeoTransform(place);
+  if (const OGRSpatialReference projection = gdalProjection(header.projection);
+      !projection.IsEmpty())
+    grid->SetSpatialRef(&projection);
+  return grid;
+}
+
+GDALDatasetUniquePtr gdal_grid_create_dataset(const GDAL_CREATE_REQUEST& request) {
+  if (strEqualNoCase(request.driver, "GPKG") && std::filesystem::exists(request.file))
+    gdal_grid_drop_gpkg_table(request.file, request.table);
+  GDALDriver* const driver = GetGDALDriverManager()->GetDriverByName(request.driver.c_str());
+  if (!driver) return nullptr;
+  CPLStringList options;
+  for (const std::string& option : request.options) options.AddString(option.c_str());
+  return GDALDatasetUniquePtr(driver->Create(request.file.c_str(), request.columns, request.rows, 1,
+                                             GDT_Float32, options.List()));
+}
+
+bool gdal_grid_delete_dataset(const std::string& path) {
+  const CPLErrorHandlerPusher quiet(CPLQuietErrorHandler);
+  return GDALDeleteDataset(nullptr, path.c_str()) == CE_None;
+}
+
+void gdal_grid_drop_gpkg_table(const std::string& file, const std::string& table) {
+  gpkgRemoveTable(SQLITE_DATABASE(file, SQLITE_DATABASE::Access::update), table);
+}
+
+std::string gdal_grid_gpkg_raster_reference(const std::string& path) {
+  const CPLErrorHandlerPusher quiet(CPLQuietErrorHandler);
+  const GDALDatasetUniquePtr file(GDALDataset::Open(path.c_str()));
+  if (!file || file->GetMetadata("SUBDATASETS")) return "";
+  const char* const name = file->GetMetadataItem("IDENTIFIER");
+  return name ? joined("GPKG:\"", path, "\":\"", name, "\"") : "";
+}
+
+}  // namespace vortan

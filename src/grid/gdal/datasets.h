@@ -1,0 +1,34 @@
+// Files that GDAL makes and removes as a whole, and the grids inside a GeoPackage.
+#pragma once
+
+#include <gdal_priv.h>
+
+#include <span>
+#include <string>
+
+#include "grid/grid.h"
+
+namespace vortan {
+
+// A grid in memory as GDAL sees it. The cells aren't copied and must outlive it.
+GDALDatasetUniquePtr gdal_grid_memory_dataset(const GridHeader& header,
+                                              std::span<const float> cells);
+
+// An empty raster of one band of 32-bit real numbers. In a GeoPackage, it replaces the table of
+// that name. nullptr on failure.
+struct GDAL_CREATE_REQUEST {
+  std::string file, table, driver;
+  int columns, rows;
+  std::vector<std::string> options;
+};
+GDALDatasetUniquePtr gdal_grid_create_dataset(const GDAL_CREATE_REQUEST& request);
+
+// Removes the file and those that belong to it. False when no driver can do it.
+bool gdal_grid_delete_dataset(const std::string& path);
+
+// Removes a table if it is there.
+void gdal_grid_drop_gpkg_table(const std::string& file, const std::string& table);
+// How GDAL names the grid of a GeoPackage that holds a single one; "" for others.
+std::string gdal_grid_gpkg_raster_reference(const std::string& path);
+
+}  // namespace vortan

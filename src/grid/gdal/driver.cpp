@@ -1,0 +1,193 @@
+// Grids that GDAL reads and writes: every format that it has.
+#include <cpl_string.h>
+
+#include <filesystem>
+
+#include "common/files/output_file.h"
+#include "common/files/paths.h"
+#include "common/text/text.h"
+#include "grid/gdal/blocks.h"
+#include "grid/gdal/datasets.h"
+#include "grid/gdal/library.h"
+#include "grid/gdal/module.h"
+#include "grid/gdal/projection.h"
+#include "grid/gdal_options.h"
+#include "host/file.h"
+
+namespace vortan {
+namespace {
+
+class GdalReader : public GridReader {
+ public:
+  explicit GdalReader(const std::string& file) : file_(findInputFile(file)) {
+    if (file_.empty()) file_ = file;  // GDAL has other names, too: of databases and servers
+    open(file_);
+  }
+
+  std::vector<GridLayer> layers() override {
+    std::vector<GridLayer> bands(static_cast<std::size_t>(dataset_->GetRasterCount()));
+    for (std::size_t i = 0; i < bands.size(); ++i) bands[i].band = static_cast<std::int64_t>(i) + 1;
+    return bands;
+  }
+
+  GridHeader readHeader(const GridLayer& layer) override {
+    const bool isOwnLayer = layer.name.empty() || layer.name == pathBaseName(file_);
+    if (!isOwnLayer || dataset_->GetRasterCount() == 0)
+      open(joined(gdal_driver_name_for_extension(pathExtension(file_).substr(1)), ":\"", file_,
+                  "\":\"", layer.name, "\""));
+    const GdalMessages messages;
+    band_ = dataset_->GetRasterBand(static_cast<int>(layer.band));
+    double place[6];
+    messages.check(band_ && dataset_->GetGeoTransform(place) == CE_None,
+                   "ERROR 0355 - reading GDAL raster GeoTransform");
+    if (place[2] != 0 || place[4] != 0)
+      throw GridError("ERROR 0632 - VORTAN doesn't yet support rotated grids");
+    GridHeader header;
+    header.rows = band_->GetYSize();
+    header.columns = band_->GetXSize();
+    header.dx = std::abs(place[1]);
+    header.dy = std::abs(place[5]);
+    isMirrored_ = place[1] < 0;
+    isFromSouth_ = place[5] > 0;
+    header.xll = place[0] + (isMirrored_ ? place[1] * band_->GetXSize() : 0);
+    header.yll = place[3] + (isFromSouth_ ? 0 : place[5] * band_->GetYSize());
+    header.noData = noData_ = gdalNoData(*band_);
+    header.projection.prj = gdalPrjText(dataset_->GetSpatialRef());
+    nextRow_ = 0;
+    return header;
+  }
+
+  void readRows(std::span<float> cells) override {
+    const int columns = band_->GetXSize();
+    const int rows = static_cast<int>(std::ssize(cells) / columns);
+    const int first = isFromSouth_ ? band_->GetYSize() - nextRow_ - rows : nextRow_;
+    nextRow_ += rows;
+    // Where the raster's first cell goes, and how far it is from there to the next ones.
+    const GSpacing cell = isMirrored_ ? -4 : 4;
+    const GSpacing row = GSpacing{4} * columns * (isFromSouth_ ? 1 : -1);
+    float* const start = cells.data() + (isMirrored_ ? columns - 1 : 0) +
+                         (isFromSouth_ ? 0 : std::ssize(cells) - columns);
+    const GdalMessages messages;
+    const CPLErr result = band_->RasterIO(GF_Read, 0, first, columns, rows, start, columns, rows,
+                                          GDT_Float32, cell, row);
+    messages.check(
+        result == CE_None,
+        joined("ERROR 0356 - Unable to read grid data while reading grid from filename: ", file_));
+    clearNoData(cells, noData_);
+  }
+
+ private:
+  void open(const std::string& name) {
+    const GdalMessages messages;
+    dataset_.reset(GDALDataset::Open(name.c_str(), GDAL_OF_RASTER | GDAL_OF_VERBOSE_ERROR));
+    messages.check(dataset_ != nullptr, "GDAL unable to read GRID");
+    for (const std::string& text : messages.warnings()) warn(text);
+  }
+
+  std::string file_;
+  GDALDatasetUniquePtr dataset_;
+  GDALRasterBand* band_ = nullptr;
+  double noData_ = 0;
+  bool isMirrored_ = false, isFromSouth_ = false;
+  int nextRow_ = 0;
+};
+
+class GdalWriter : public GridWriter {
+ public:
+  explicit GdalWriter(const std::string& file)
+      : driverName_(gdal_grid_driver_from_path(file)),
+        driver_(GetGDALDriverManager()->GetDriverByName(driverName_.c_str())) {
+    if (!driver_)
+      throw GridError(joined("ERROR 0357 - Unable to obtain GDAL driver: ", driverName_));
+    std::string reason;
+    const std::string folder = pathFolder(file);
+    if (!folder.empty() && !pathCreateFolder(folder, true, reason))
+      throw GridError(joined("ERROR - Could not create folder: ", folder, "\n", reason));
+    output_ = OutputFile::withSideFiles(isGpkg() ? file : claimOutputName(file));
+    // Its other tables stay.
+    if (isGpkg() && std::filesystem::exists(output_.name()) &&
+        !copyInto(output_.name(), output_.writeName()))
+      throw GridError(joined("ERROR - Could not copy ", output_.name(), ": ", systemReason()));
+  }
+
+  void write(const GridHeader& header, const GridLayer& layer, std::span<const float> cells,
+             const GRID_PARAMS_TYPE&) override {
+    const std::string& name = output_.writeName();
+    const std::string table = layer.name.empty() ? pathBaseName(output_.name()) : layer.name;
+    if (isGpkg() && std::filesystem::exists(name)) gdal_grid_drop_gpkg_table(name, table);
+    CPLStringList options;
+    for (const std::string& option : gdalCreationOptions(driverName_, table))
+      options.AddString(option.c_str());
+
+    const GdalMessages messages;
+    const GDALDatasetUniquePtr source = gdal_grid_memory_dataset(header, cells);
+    setStatistics(*source->GetRasterBand(1));
+    GDALDatasetUniquePtr copy(
+        driver_->CreateCopy(name.c_str(), source.get(), false, options.List(), nullptr, nullptr));
+    if (copy) gdal_grid_build_overviews(*copy, header);
+    const bool isWhole = copy != nullptr;
+    copy.reset();  // much is written now
+    messages.check(isWhole,
+                   joined("ERROR 0354 - Error from GDAL library, writing ", output_.name()));
+    for (const std::string& text : messages.warnings()) warn(text);
+  }
+
+  std::string fileName() const override { return output_.name(); }
+
+  void close() override {
+    std::string reason;
+    if (!output_.commit(reason))
+      throw GridError(
+          joined("ERROR - File \"", output_.name(), "\" could not be replaced: ", reason, "."));
+  }
+
+ private:
+  bool isGpkg() const { return driverName_ == "GPKG"; }
+
+  // Of the grid that is copied: later changes would spoil the order of a cloud-optimised file.
+  static void setStatistics(GDALRasterBand& band) {
+    const CPLErrorHandlerPusher quiet(CPLQuietErrorHandler);  // there may be no data
+    double least, most, mean, deviation;
+    band.ComputeStatistics(false, &least, &most, &mean, &deviation, nullptr, nullptr);
+  }
+
+  // Those of a cloud-optimised file are made with it.
+  void gdal_grid_build_overviews(GDALDataset& grid, const GridHeader& header) {
+    if (gdal_get_overviews() != "ON" || driverName_ == "COG") return;
+    if (driverName_ != "GTiff") {
+      static bool isSaid = false;
+      if (!isSaid)
+        warn(joined("Check 0360 - GDAL Raster Overviews are not supported for output driver ",
+                    driverName_, ". Overviews will not be written."));
+      isSaid = true;
+      return;
+    }
+    std::vector<int> levels = gdal_overview_levels(header.columns, header.rows);
+    if (levels.empty()) return;
+    CPLStringList options;
+    for (const std::string& option : gdal_compression_options(driverName_))
+      options.AddString(option.c_str());
+    const CPLErrorHandlerPusher quiet(CPLQuietErrorHandler);
+    if (grid.BuildOverviews(gdal_get_overview_resample().c_str(), static_cast<int>(levels.size()),
+                            levels.data(), 0, nullptr, nullptr, nullptr, options.List()) != CE_None)
+      warn(joined("WARNING 0361 - GDAL unable to build overviews for ", output_.name(), ": ",
+                  CPLGetLastErrorMsg()));
+  }
+
+  std::string driverName_;
+  GDALDriver* driver_;
+  OutputFile output_;
+};
+
+template <typename Driver, typename Base>
+std::unique_ptr<Base> started(const std::string& file) {
+  static const RESULT_T startup = gdal_startup();
+  return std::make_unique<Driver>(file);
+}
+
+}  // namespace
+}  // namespace vortan
+
+constinit const vortan::GdalModule vortanGdalModule = {
+    vortan::started<vortan::GdalReader, vortan::GridReader>,
+    vortan::started<vortan::GdalWriter, vortan::GridWriter>};

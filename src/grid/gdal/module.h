@@ -1,0 +1,18 @@
+// What the program finds in the module that holds GDAL's driver (gdal.cpp loads it).
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "grid/formats.h"
+
+namespace vortan {
+
+struct GdalModule {
+  std::unique_ptr<GridReader> (*openInput)(const std::string& file);
+  std::unique_ptr<GridWriter> (*openOutput)(const std::string& file);
+};
+
+}  // namespace vortan
+
+extern "C" const vortan::GdalModule vortanGdalModule;

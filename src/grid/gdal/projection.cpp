@@ -1,0 +1,84 @@
+#include "grid/gdal/projection.h"
+
+#include <gdal_priv.h>
+
+#include <memory>
+#include <optional>
+
+#include "common/gis/projection.h"
+#include "grid/tiff/directory.h"
+#include "grid/tiff/image.h"
+
+namespace vortan {
+namespace {
+
+std::optional<OGRSpatialReference> module_srs;
+
+// GDAL reads the keys of a GeoTIFF from a file only: this one is in memory and has one cell.
+OGRSpatialReference fromKeys(const GridProjection::GeoKeys& keys) {
+  TIF_HEADER_TYPE tags = tifImageHeader(1, 1, 1, {.compression = tiffPlain});
+  tifAddGeoKeys(tags, keys);
+  std::vector<std::byte> bytes = tifWriteHeader(tags);
+
+  const char* const name = "/vsimem/vortan_projection.tif";
+  VSIFCloseL(
+      VSIFileFromMemBuffer(name, reinterpret_cast<GByte*>(bytes.data()), bytes.size(), false));
+  OGRSpatialReference projection;
+  if (const GDALDatasetUniquePtr file(GDALDataset::Open(name, GDAL_OF_RASTER));
+      file && file->GetSpatialRef())
+    projection = *file->GetSpatialRef();
+  VSIUnlink(name);
+  return projection;
+}
+
+OGRSpatialReference fromText(const std::string& wkt) {
+  OGRSpatialReference projection;
+  if (projection.importFromWkt(wkt.c_str()) != OGRERR_NONE) return OGRSpatialReference();
+  // A .prj file has no codes, by which other programs recognise a system.
+  if (const std::unique_ptr<OGRSpatialReference> known(projection.FindBestMatch()); known)
+    return *known;
+  return projection;
+}
+
+std::string textOf(const OGRSpatialReference* projection, const char* option) {
+  if (!projection) return "";
+  const char* const options[] = {option, nullptr};
+  char* text = nullptr;
+  projection->exportToWkt(&text, options);
+  std::string wkt(text ? text : "");
+  CPLFree(text);
+  return wkt;
+}
+
+}  // namespace
+
+bool gdal_srs_set_from_input(const std::string& text) {
+  const CPLErrorHandlerPusher quiet(CPLQuietErrorHandler);
+  module_srs.emplace();
+  if (module_srs->SetFromUserInput(text.c_str()) == OGRERR_NONE) return true;
+  const GDALDatasetUniquePtr file(GDALDataset::Open(text.c_str(), GDAL_OF_RASTER));
+  if (file && file->GetSpatialRef())
+    *module_srs = *file->GetSpatialRef();
+  else
+    module_srs.reset();
+  return module_srs.has_value();
+}
+
+const OGRSpatialReference* gdal_srs_handle() { return module_srs ? &*module_srs : nullptr; }
+
+std::string gdal_srs_wkt(bool pretty) {
+  return textOf(gdal_srs_handle(), pretty ? "MULTILINE=YES" : "MULTILINE=NO");
+}
+
+OGRSpatialReference gdalProjection(const GridProjection& projection) {
+  if (!projection.prj.empty()) return fromText(projection.prj);
+  if (!projection.geoKeys.directory.empty()) return fromKeys(projection.geoKeys);
+  if (!projection.gpkg.empty()) return fromText(wktOf(projection.gpkg));
+  return module_srs.value_or(OGRSpatialReference());
+}
+
+std::string gdalPrjText(const OGRSpatialReference* projection) {
+  return textOf(projection, "FORMAT=WKT1_ESRI");
+}
+
+}  // namespace vortan

@@ -1,0 +1,182 @@
+#include "grid/gdal_options.h"
+
+#include <algorithm>
+#include <map>
+#include <optional>
+#include <span>
+
+#include "common/files/paths.h"
+#include "common/files/run.h"
+#include "common/text/text.h"
+
+namespace vortan {
+namespace {
+
+struct Driver {
+  std::string_view name;
+  std::string_view extensions;  // new files take the first
+};
+constexpr Driver drivers[] = {{"GTiff", "tif,tiff,gtif,gtiff,tf8,btf"},
+                              {"COG", "cog"},
+                              {"GPKG", "gpkg"},
+                              {"NETCDF", "nc"},
+                              {"AAIGrid", "asc,txt,dem"},
+                              {"EHdr", "flt"},
+                              {"GRIB", "grib"}};
+
+const Driver* outputDriver = &drivers[0];
+
+// By the driver's name in lower case.
+std::map<std::string, std::string, std::less<>> createParams = {
+    {"gtiff", "COMPRESS=DEFLATE;PREDICTOR=2;ZLEVEL=9"}, {"gpkg", ""}};
+
+std::string overviews = "DEFAULT";
+std::optional<std::string> overviewResample;
+std::string vrtResample[2];
+
+const Driver* findDriver(std::string_view extension) {
+  const auto* found = std::ranges::find_if(drivers, [&](const Driver& driver) {
+    return !extension.empty() && strListIndex(driver.extensions, extension, 0) > 0;
+  });
+  return found == std::end(drivers) ? nullptr : found;
+}
+
+const Driver* driverOf(std::string_view path) {
+  const std::string extension = pathExtension(path);
+  return extension.empty() ? nullptr : findDriver(extension.substr(1));
+}
+
+[[noreturn]] void refuse(std::string_view what, std::string_view option,
+                         std::span<const std::string> valid) {
+  failRun(joined("ERROR ", what, ". Specified option = ", strTrim(option),
+                 ". Valid Options are: ", joinStrings(valid), "."));
+}
+
+}  // namespace
+
+// ---- Drivers
+
+std::string_view gdal_driver_name_for_extension(std::string_view extension) {
+  const Driver* driver = findDriver(extension);
+  return driver ? driver->name : "";
+}
+
+void gdal_set_output_driver(std::string_view extension) {
+  if (const Driver* driver = findDriver(extension)) outputDriver = driver;
+}
+
+std::string_view gdal_grid_driver_from_path(std::string_view path) {
+  const Driver* driver = driverOf(path);
+  if (!driver) return outputDriver->name;
+  return driver->name == "GTiff" && outputDriver->name == "COG" ? "COG" : driver->name;
+}
+
+std::string gdalOutputName(std::string_view name) {
+  if (driverOf(name)) return std::string(name);
+  const std::string_view extensions = outputDriver->extensions;
+  return joined(name, ".",
+                outputDriver->name == "COG" ? "tif" : extensions.substr(0, extensions.find(',')));
+}
+
+// ---- Creation options
+
+void gdal_store_create_params(std::string_view driver, std::string_view options) {
+  createParams[strLower(driver)] = strTrim(options);
+}
+
+std::string gdal_get_create_params(std::string_view driver) {
+  const auto found = createParams.find(strLower(driver));
+  return found == createParams.end() ? "" : found->second;
+}
+
+std::vector<std::string> gdal_list_create_params() {
+  std::vector<std::string> list;
+  for (const auto& [driver, options] : createParams)
+    list.push_back(joined(strUpper(driver), " | ", options));
+  return list;
+}
+
+std::vector<std::string> gdalCreationOptions(std::string_view driver, std::string_view table) {
+  std::vector<std::string> options;
+  const std::string stored = strRemoveQuotes(gdal_get_create_params(driver));
+  for (int i = 1; i <= strCountFields(stored, ";"); ++i)
+    if (!strField(stored, ";", i).empty()) options.emplace_back(strField(stored, ";", i));
+  if (driver == "GPKG") {
+    options.insert(options.end(),
+                   {"TILE_FORMAT=TIFF", "APPEND_SUBDATASET=YES", joined("RASTER_TABLE=", table)});
+  } else if (driver == "COG" && overviews == "OFF") {
+    options.emplace_back("OVERVIEWS=NONE");
+  } else if (driver == "COG" && overviewResample) {
+    options.push_back(joined("OVERVIEW_RESAMPLING=", *overviewResample));
+  }
+  return options;
+}
+
+std::vector<std::string> gdal_compression_options(std::string_view driver) {
+  constexpr std::string_view compression =
+      "COMPRESS,PREDICTOR,ZLEVEL,ZSTD_LEVEL,JPEG_QUALITY,WEBP_LEVEL,WEBP_LOSSLESS,MAX_Z_ERROR";
+  std::vector<std::string> options = gdalCreationOptions(driver, "");
+  std::erase_if(options, [&](const std::string& option) {
+    return strListIndex(compression, strField(option, "=", 1), 0) == 0;
+  });
+  return options;
+}
+
+// ---- Overviews
+
+void gdal_set_overviews(std::string_view option) {
+  const MAP_STRING_INT values = {{"DEFAULT", 0}, {"ON", 1}, {"TRUE", 1}, {"OFF", 2}, {"FALSE", 2}};
+  const std::vector<std::string> names = {"DEFAULT", "ON", "OFF"};
+  const std::optional<int> value = values.dictGet(option);
+  if (!value) refuse("0358 - Invalid GDAL Raster Overviews option", option, names);
+  overviews = names[static_cast<std::size_t>(*value)];
+}
+std::string_view gdal_get_overviews() { return overviews; }
+
+void gdal_set_overview_resample(std::string_view method) {
+  const std::vector<std::string> methods = {
+      "NEAREST", "AVERAGE", "RMS", "GAUSS", "BILINEAR", "CUBIC", "CUBICSPLINE", "LANCZOS", "MODE"};
+  if (!strInList(method, methods))
+    refuse("0359 - Invalid GDAL Raster Overview Resample Approach", method, methods);
+  overviewResample = strUpper(strTrim(method));
+}
+std::string gdal_get_overview_resample() { return overviewResample.value_or("NEAREST"); }
+
+std::vector<int> gdal_overview_levels(std::int64_t columns, std::int64_t rows) {
+  constexpr std::int64_t smallEnough = 256;
+  std::vector<int> levels;
+  for (std::int64_t size = std::max(columns, rows), level = 2; size > smallEnough * level / 2;
+       level *= 2)
+    levels.push_back(static_cast<int>(level));
+  return levels;
+}
+
+// ---- Resampling
+
+MAP_STRING_INT gdal_resample_names(CellKind kind) {
+  if (kind == CellKind::integer) return {{"nearest", 0}, {"mode", 6}};
+  return {{"nearest", 0},        {"bilinear", 1}, {"cubic", 2}, {"cubicspline", 3},
+          {"lanczos", 4},        {"average", 5},  {"max", 8},   {"min", 9},
+          {"med", 10},           {"q1", 11},      {"q3", 12},   {"rms", 14},
+          {"bilinear-vortan", 1}};
+}
+
+void gdal_set_vrt_resample(CellKind kind, std::string_view method) {
+  const MAP_STRING_INT methods = gdal_resample_names(kind);
+  if (!methods.dictGet(method))
+    refuse(joined("0366 - Invalid GDAL Raster VRT Resample options (",
+                  kind == CellKind::real ? "float" : "integer", ")"),
+           method, methods.dictKeys());
+  vrtResample[static_cast<std::size_t>(kind)] = method;
+}
+
+int vrt_resample_algorithm(CellKind kind) {
+  const std::string& method = vrtResample[static_cast<std::size_t>(kind)];
+  return gdal_resample_names(kind).dictGet(method).value_or(kind == CellKind::real ? 1 : 0);
+}
+
+bool is_own_bilinear(CellKind kind) {
+  return strEqualNoCase(vrtResample[static_cast<std::size_t>(kind)], "bilinear-vortan");
+}
+
+}  // namespace vortan
