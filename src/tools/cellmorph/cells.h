@@ -3,6 +3,7 @@
 #pragma once
 
 #include <algorithm>
+#include <atomic>
 #include <cstdint>
 #include <span>
 
@@ -10,6 +11,15 @@
 #include "host/threads.h"
 
 namespace vortan::cellmorph {
+
+// Calls work(row) for every row of a grid.
+template <typename Work>
+void forRows(const GridHeader& grid, Work work) {
+  std::atomic<std::int64_t> next = 0;
+  inThreads(std::min<std::int64_t>(grid.rows, threadCount()), [&] {
+    for (std::int64_t row = next++; row < grid.rows; row = next++) work(row);
+  });
+}
 
 // rule(value) or rule(value, value of the second grid) for every cell, without data or not.
 template <typename Rule>

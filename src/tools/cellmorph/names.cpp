@@ -38,6 +38,14 @@ GridPlace GridPlace::with(std::string_view suffix) const {
   return further;
 }
 
+GridPlace GridPlace::inFile(std::string_view suffix) const {
+  GridPlace other = *this;
+  if (format->hasLayers)
+    other.name.file =
+        joined(pathStripExtension(name.file), suffix, pathExtensionKeepCase(name.file));
+  return other;
+}
+
 std::string GridPlace::companion(std::string_view suffix, std::string_view ofLayer) const {
   const std::string stem = pathStripExtension(name.file);
   if (name.layer.empty() || name.isOwnLayer()) return joined(stem, suffix);

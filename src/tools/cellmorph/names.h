@@ -27,6 +27,9 @@ struct GridPlace {
 
   // Of a grid that goes with it: "depth.asc" and "_src" give "depth_src.asc".
   GridPlace with(std::string_view suffix) const;
+  // In formats with layers, the same layer in a file that goes with it: "run.nc" and "_stats" give
+  // "run_stats.nc".
+  GridPlace inFile(std::string_view suffix) const;
   // Of another file that goes with it: "depth.asc" and "_src_legend.csv" give
   // "depth_src_legend.csv". Beside a layer with a name of its own it may have another suffix.
   std::string companion(std::string_view suffix, std::string_view ofLayer = {}) const;

@@ -34,45 +34,48 @@ constexpr OutputRule statistic = {
         "_Min_Val _Min_Src _Max_Val _Max_Src _Rank#_Val _Rank#_Src _Median_Val _Median_Src "
         "_Mean_Val _Mean_Src _Frac_Wet",
     .inputs = any,
-    .fileSuffix = "_stats",
+    .fileSuffixes = "_stats",
     .nameLine = none};
+constexpr OutputRule remapped = {.others = "_remap _remap_h _remap_d _h_IDW _d2_iter#",
+                                 .fileSuffixes = "_remap _working _working_iter",
+                                 .ground = &Settings::demGrid,
+                                 .nameLine = none};
 
 struct Entry {
-  std::string_view option;  // that chooses it
   Operation operation;
-  void (*run)(const Settings& settings);  // nullptr: not available
-  const OutputRule* outputs = nullptr;    // nullptr: it writes no grids
+  void (*run)(const Settings& settings);
+  const OutputRule* outputs = nullptr;  // nullptr: it writes no grids
 };
 
 // In the order in which they are tried.
 constexpr Entry entries[] = {
-    {"max", Operation::maximum, extremes, &largest},
-    {"min", Operation::minimum, extremes, &smallest},
-    {"conv-gis", Operation::convertLayers, convertLayers},
-    {"conv", Operation::convert, convertGrids, &converted},
-    {"dif", Operation::difference, difference, &differences},
-    {"count", Operation::count, countWetCells},  // also with -cd
-    {"cd", Operation::cutOff, cutOff, &kept},
-    {"trans_m", Operation::transform, transform, &transformed},
-    {"fe", Operation::floodExtent, floodExtent, &extent},
-    {"fuzzy", Operation::fuzzy, fuzzyMap, &shares},
-    {"resize", Operation::resize, resize, &resized},
-    {"classify", Operation::classify, classify, &classified},
-    {"histogram", Operation::histogram, histogram},
-    {"cp", Operation::calibration, calibrationPoints},
-    {"lp", Operation::longProfile, longProfiles},
-    {"brkline", Operation::breaklines, breaklineElevations},
-    {"linetopolygon", Operation::linesToPolygons, linesToPolygons},
-    {"xs", Operation::crossSections, crossSections},
-    {"egc", Operation::channels, channels},
-    {"na", Operation::nodalAreas, nodalAreas},
-    {"multiply", Operation::multiply, multiply, &products},
-    {"xyz", Operation::points, gridPoints, &sorted},
-    {"trim", Operation::trim, trim, &trimmed},
-    {"damages", Operation::damages, damages},
-    {"rf", Operation::rainfall, rainfall},
-    {"remap", Operation::remap, nullptr},
-    {"stat", Operation::statistics, statistics, &statistic},
+    {Operation::maximum, extremes, &largest},
+    {Operation::minimum, extremes, &smallest},
+    {Operation::convertLayers, convertLayers},
+    {Operation::convert, convertGrids, &converted},
+    {Operation::difference, difference, &differences},
+    {Operation::count, countWetCells},  // also with -cd
+    {Operation::cutOff, cutOff, &kept},
+    {Operation::transform, transform, &transformed},
+    {Operation::floodExtent, floodExtent, &extent},
+    {Operation::fuzzy, fuzzyMap, &shares},
+    {Operation::resize, resize, &resized},
+    {Operation::classify, classify, &classified},
+    {Operation::histogram, histogram},
+    {Operation::calibration, calibrationPoints},
+    {Operation::longProfile, longProfiles},
+    {Operation::breaklines, breaklineElevations},
+    {Operation::linesToPolygons, linesToPolygons},
+    {Operation::crossSections, crossSections},
+    {Operation::channels, channels},
+    {Operation::nodalAreas, nodalAreas},
+    {Operation::multiply, multiply, &products},
+    {Operation::points, gridPoints, &sorted},
+    {Operation::trim, trim, &trimmed},
+    {Operation::damages, damages},
+    {Operation::rainfall, rainfall},
+    {Operation::remap, remap, &remapped},
+    {Operation::statistics, statistics, &statistic},
 };
 
 }  // namespace
@@ -80,8 +83,6 @@ constexpr Entry entries[] = {
 void runOperation(Settings settings) {
   for (const Entry& entry : entries) {
     if (!settings.asksFor(entry.operation)) continue;
-    if (!entry.run)
-      failRun(joined("ERROR - Option -", entry.option, " is not available in this version."));
     readCreationArgs(settings);
     settleFiles(settings, entry.outputs);
     entry.run(settings);

@@ -29,6 +29,7 @@ void longProfiles(const Settings& settings);
 void multiply(const Settings& settings);
 void nodalAreas(const Settings& settings);
 void rainfall(const Settings& settings);  // -rf
+void remap(const Settings& settings);
 void resize(const Settings& settings);
 void statistics(const Settings& settings);
 void transform(const Settings& settings);

@@ -5,6 +5,7 @@
 #include "common/files/run.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
+#include "grid/layers.h"
 #include "host/console.h"
 
 namespace vortan::cellmorph {
@@ -46,7 +47,6 @@ void needValue(Settings&, CommandLine& line) {
 }
 
 constexpr auto useIdw = set<&S::interpolation, Interpolation::idw, S>;
-constexpr auto useTin = set<&S::interpolation, Interpolation::tin, S>;
 
 void announce(Settings&, CommandLine& line) {
   printLine("found -", strLower(line.word()), " flag");
@@ -165,7 +165,7 @@ constexpr Option<Settings> options[] = {
     {"xs", choose<Operation::crossSections>, next<&S::sectionLayer>},
     {"egc", choose<Operation::channels>, next<&S::inputNames>},
     {"branch", next<&S::branchLayer>},
-    {"remap", choose<Operation::remap>, useTin},
+    {"remap", choose<Operation::remap>},
     {"na", choose<Operation::nodalAreas>, next<&S::regionLayer>},
     {"mat", next<&S::materialFiles>},
     {"cpsd", needValue<noPointDistance>, glued<&S::cpsd>},
@@ -179,7 +179,7 @@ constexpr Option<Settings> options[] = {
     {"nc_shuffle"},
     {"nc_part"},
     {"idw_npt", glued<&S::idwPoints>, useIdw},
-    {"tin", useTin},
+    {"tin", set<&S::interpolation, Interpolation::tin>},
     {"wl", next<&S::waterLevelGrid>, putWaterLevelGridFirst},
     {"dem", next<&S::demGrid>},
     {"ext", next<&S::extentGrid>},
@@ -232,6 +232,16 @@ void settleFormat(Settings& settings) {
     if (isGiven && settings.format == 0) settings.format = format;
 }
 
+// Remapped grids are named after the inputs. -out can only choose their format.
+void settleRemap(Settings& settings) {
+  if (settings.waterLevelGrid.empty()) failRun("ERROR - Water level grid is required.");
+  if (settings.demGrid.empty()) failRun("ERROR - DEM grid is required.");
+  if (settings.outputName.empty()) return;
+  printLine("\nCHECK - Outputs of -remap are named after the inputs, not as -out says.");
+  if (settings.format == 0) settings.format = gridFormatFromName(settings.outputName);
+  settings.outputName.clear();
+}
+
 }  // namespace
 
 Settings readArguments(const Arguments& arguments) {
@@ -261,6 +271,7 @@ Settings readArguments(const Arguments& arguments) {
     settings.colours = false;
   }
   settleFormat(settings);
+  if (settings.asksFor(Operation::remap)) settleRemap(settings);
   if (settings.noData && !settings.asksFor(Operation::convert))
     warnAndPause("WARNING - \"-ndv\" option only used with \"conv\". Flag ignored.");
   if (settings.classifiedAsc && !settings.asksFor(Operation::classify))

@@ -29,8 +29,16 @@ std::string withoutSuffix(std::string name, std::string_view suffix) {
   return withoutSuffix(name, suffix.substr(0, number));
 }
 
+// The first word of a list, which is taken out of it.
+std::string_view takeWord(std::string_view& list) {
+  const std::string_view word = list.substr(0, list.find(' '));
+  list.remove_prefix(std::min(list.size(), word.size() + 1));
+  return word;
+}
+
 std::string outputName(const Settings& settings, const OutputRule& rule, const Names& inputs) {
   if (!settings.outputName.empty()) return settings.outputName;
+  if (rule.ground) return inputs.front();
   if (!rule.name) return joined(gridStem(inputs.front()), rule.suffix);
   Settings named = settings;
   named.inputFiles = inputs;
@@ -43,6 +51,7 @@ const GridFormat& outputFormat(const Settings& settings, const OutputRule& rule,
   int code = settings.format;
   if (code == 0) code = gridFormatFromName(settings.outputName);
   if (code == 0) code = rule.usualFormat;
+  if (code == 0 && rule.ground) code = gridFormatFromName(settings.*rule.ground);
   if (code == 0 && !inputs.empty()) code = gridFormatFromName(inputs.front());
   const GridFormat* format = gridFormat(code == 0 ? GRID_FORMAT_ASC : code);
   if (!format->openOutput)
@@ -51,15 +60,22 @@ const GridFormat& outputFormat(const Settings& settings, const OutputRule& rule,
   return *format;
 }
 
+// The same name in every file that holds grids of the run.
+std::vector<GridPlace> outputPlaces(const Settings& settings, const OutputRule& rule,
+                                    const Names& inputs) {
+  const GridPlace place =
+      placeOf(outputName(settings, rule, inputs), outputFormat(settings, rule, inputs));
+  if (!settings.outputName.empty() || rule.fileSuffixes.empty()) return {place};
+  std::vector<GridPlace> places;
+  for (std::string_view rest = rule.fileSuffixes; !rest.empty();)
+    places.push_back(place.inFile(takeWord(rest)));
+  return places;
+}
+
 }  // namespace
 
 GridPlace outputPlace(const Settings& settings, const OutputRule& rule, const Names& inputs) {
-  const GridFormat& format = outputFormat(settings, rule, inputs);
-  GridPlace place = placeOf(outputName(settings, rule, inputs), format);
-  if (format.hasLayers && settings.outputName.empty() && !rule.fileSuffix.empty())
-    place.name.file =
-        joined(pathStripExtension(place.name.file), rule.fileSuffix, format.extension());
-  return place;
+  return outputPlaces(settings, rule, inputs).front();
 }
 
 OwnOutputs::OwnOutputs(const Settings& settings, const OutputRule& rule, const Names& inputs)
@@ -67,9 +83,10 @@ OwnOutputs::OwnOutputs(const Settings& settings, const OutputRule& rule, const N
       format_(outputFormat(settings, rule, inputs)),
       isNamed_(!settings.outputName.empty()) {
   const auto add = [&](const Names& of) {
-    const GridPlace place = outputPlace(settings, rule, of);
-    names_.insert(keyOf(place.name));
-    if (format_.hasLayers) files_.insert(pathCanonical(place.name.file));
+    for (const GridPlace& place : outputPlaces(settings, rule, of)) {
+      names_.insert(keyOf(place.name));
+      if (format_.hasLayers) files_.insert(pathCanonical(place.name.file));
+    }
   };
   if (isNamed_) {
     add(inputs);
@@ -88,14 +105,10 @@ bool OwnOutputs::hold(const std::string& input, bool isTyped) const {
   const std::string key = keyOf(name);
   const bool hasCommonName = !rule_.suffix.empty() || rule_.name;
   if (hasCommonName && names_.contains(key)) return !(isTyped && isNamed_);
-  // A file that holds further grids only is named without a layer.
-  if (files_.contains(pathCanonical(name.file)) && name.isOwnLayer() && !gridHasLayer(name))
-    return true;
-  for (std::string_view rest = rule_.others; !rest.empty();) {
-    const std::string_view suffix = rest.substr(0, rest.find(' '));
-    rest.remove_prefix(std::min(rest.size(), suffix.size() + 1));
-    if (names_.contains(withoutSuffix(key, suffix))) return true;
-  }
+  // A wildcard finds the file, which holds further grids only.
+  if (files_.contains(pathCanonical(name.file)) && !gridHasLayer(name)) return true;
+  for (std::string_view rest = rule_.others; !rest.empty();)
+    if (names_.contains(withoutSuffix(key, takeWord(rest)))) return true;
   return false;
 }
 

@@ -23,8 +23,12 @@ struct OutputRule {
   enum class Inputs { one, two, any };
   Inputs inputs = Inputs::one;  // that are combined
 
-  int usualFormat = 0;               // of a name without extension; 0: that of the first input
-  std::string_view fileSuffix = {};  // without -out, of a file that holds all grids as layers
+  int usualFormat = 0;  // of a name without extension; 0: that of the first input
+  // Without -out, of files that hold grids as layers, with blanks between. The first one is for the
+  // grid with the common name.
+  std::string_view fileSuffixes = {};
+  // The grid whose format they take, when it is no input. Each input then lends its own name.
+  std::string Settings::*ground = nullptr;
 
   // "Using output file name specified with -out switch:", the other way to say it, or nothing.
   enum class NameLine { outSwitch, specified, none };

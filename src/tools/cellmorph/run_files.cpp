@@ -57,7 +57,8 @@ void leaveOutTypedOutputs(Settings& settings, const OutputRule& rule) {
   if (typed.size() < 2) return;
   const OwnOutputs outputs(settings, rule, typed);
   std::erase_if(settings.inputNames, [&](const std::string& name) {
-    if (isWildcard(name) || !outputs.hold(name, true)) return false;
+    const bool isNeeded = isWildcard(name) || name == settings.waterLevelGrid;
+    if (isNeeded || !outputs.hold(name, true)) return false;
     sayLeftOut(name, isOwnOutput);
     return true;
   });

@@ -9,7 +9,7 @@
 
 #include "common/geometry/measures.h"
 #include "common/geometry/polygon.h"
-#include "host/threads.h"
+#include "tools/cellmorph/cells.h"
 #include "tools/cellmorph/sampling.h"
 
 namespace vortan::cellmorph {
@@ -89,14 +89,12 @@ class ClosestSearch {
 
 DataCells::DataCells(const Grid& grid)
     : rowWords_((grid.columns + 63) / 64), bits_(static_cast<std::size_t>(grid.rows * rowWords_)) {
-  forRanges(grid.rows, [&](std::int64_t from, std::int64_t to) {
-    for (std::int64_t row = from; row < to; ++row) {
-      std::uint64_t* const words = bits_.data() + row * rowWords_;
-      std::int64_t column = 0;
-      for (const float value : grid.row(row)) {
-        words[column / 64] |= std::uint64_t{hasValue(value)} << (column % 64);
-        ++column;
-      }
+  forRows(grid, [&](std::int64_t row) {
+    std::uint64_t* const words = bits_.data() + row * rowWords_;
+    std::int64_t column = 0;
+    for (const float value : grid.row(row)) {
+      words[column / 64] |= std::uint64_t{hasValue(value)} << (column % 64);
+      ++column;
     }
   });
 }

@@ -1,0 +1,224 @@
+// The run of -remap.
+#include "tools/cellmorph/remap/remap.h"
+
+#include <set>
+
+#include "common/files/paths.h"
+#include "common/files/run.h"
+#include "common/text/numbers.h"
+#include "common/text/text.h"
+#include "grid/layers.h"
+#include "host/console.h"
+#include "tools/cellmorph/cells.h"
+#include "tools/cellmorph/inputs.h"
+#include "tools/cellmorph/operations.h"
+#include "tools/cellmorph/outputs.h"
+
+namespace vortan::cellmorph {
+namespace {
+
+bool usesDistance(const Settings& settings) { return settings.interpolation == Interpolation::idw; }
+
+void showInputs(const Settings& settings) {
+  printLine("   Water Level Grid: ", settings.waterLevelGrid);
+  printLine("   High Res DEM:     ", settings.demGrid);
+  if (!settings.extentGrid.empty()) {
+    printLine("   Max Extent Grid:  ", settings.extentGrid);
+    if (!usesDistance(settings))
+      printLine("WARNING - The maximum extent is used with IDW interpolation only.");
+  }
+  const std::span further = std::span(settings.inputFiles).subspan(1);
+  printLine("   Number of grids to remap without interporation:  ",
+            strFromInt(std::ssize(further)));
+  for (const std::string& name : further) printLine("   ", name);
+  if (settings.freeboard > 0.001F)
+    printLine("\nAdding user specified freeboard of: ", strFromReal(settings.freeboard));
+}
+
+Grid readLevels(const Settings& settings) {
+  Grid levels = readGrid(settings.inputFiles.front(), {.memoryFor = {"storing water levels"},
+                                                       .announcement = "Reading WL data"});
+  printLine("Adding freeboard and setting wet/dry flags for modelled grid...");
+  for (float& level : levels.values) level += settings.freeboard;
+  printLine("   Done.");
+  return levels;
+}
+
+// Where the model's cells may get levels and values that they don't have.
+CellFlags extentOf(const Settings& settings, const Grid& levels) {
+  if (!usesDistance(settings)) {
+    const float neighbours = static_cast<float>(levels.dx) * 1.5F;
+    printLine("Setting extent flags for tin interporation ", strFromReal(neighbours));
+    return remap_buffer_cells(levels, neighbours);
+  }
+  if (!settings.extentGrid.empty()) {
+    printLine("\nChecking water level and maximum extent grids match...");
+    const Grid extent = readGrid(settings.extentGrid,
+                                 {.announcement = "Reading max extent data", .matching = &levels});
+    printLine("Setting maximum extent flags based on maximum modelled grid...");
+    CellFlags flags(extent.values.size());
+    std::ranges::transform(extent.values, flags.begin(), hasValue);
+    printLine("   Done.");
+    return flags;
+  }
+  if (settings.bufferDistance) {
+    printLine("Setting maximum extent flags based on buffer distance of ",
+              strFromReal(*settings.bufferDistance));
+    return remap_buffer_cells(levels, *settings.bufferDistance);
+  }
+  warnAndPause(
+      "WARNING - Maximum extent not limited by buffer distance or specified extent, processing may "
+      "be slow.");
+  return CellFlags(levels.values.size(), 1);
+}
+
+// ---- Outputs. In formats with layers one file holds all results. What is kept of the way there
+// lies in others, as such a file may take grids of one size only.
+
+void writeResult(const Settings& settings, const GridHeader& header, std::string_view suffix,
+                 std::span<float> values) {
+  writeGrid(settings, settings.output.with(suffix), header, values);
+}
+
+void writeStep(const Settings& settings, const GridHeader& header, std::string_view suffix,
+               std::string_view file, std::span<float> values) {
+  const GridPlace place = placeOf(settings.inputFiles.front(), *settings.output.format);
+  writeGrid(settings, place.with(suffix).inFile(file), header, values);
+}
+
+// ---- The two methods
+
+GridCells byTriangles(const Grid& levels, const Grid& ground) {
+  printLine("\nExtending flood extent by one cell.");
+  Grid extended = levels;
+  extended.values = remap_neighbourhood(levels);
+  printLine("   Done.");
+  printLine("\nBeginning TIN interpolation.");
+  return levelsByTriangles(levels, extended, ground);
+}
+
+std::int64_t pointsOf(const Settings& settings) {
+  constexpr int usual = 12;
+  if (settings.idwPoints >= 1) {
+    printLine("\nUsing specified number of points for IDW interpolation of ",
+              strFromInt(settings.idwPoints));
+    return settings.idwPoints;
+  }
+  printLine("\nMax number of points for IDW interpolation not specified, defaulting to ",
+            strFromInt(usual));
+  return usual;
+}
+
+GridCells byDistance(const Settings& settings, const Grid& levels, const CellFlags& extent,
+                     const Grid& ground) {
+  const std::int64_t points = pointsOf(settings);
+  printLine("\nBeginning IDW interpolation, this may take a while.");
+  Grid extended = levels;
+  extended.values = remap_idw(levels, extent, points);
+  printLine("   Done.");
+  writeStep(settings, levels, "_h_IDW", "_working", extended.values);
+
+  printLine("\nInterpolating IDW results to DEM");
+  WetGround wet = levelsByDistance(levels, extended, ground);
+  std::int64_t most = 1000;
+  if (settings.bufferDistance)
+    most = static_cast<std::int64_t>(double{*settings.bufferDistance} / ground.dx) + 1;
+  printLine("\nExtending extent outward, maximum number of iterations: ", strFromInt(most));
+  const bool isNetcdf = settings.output.format->code == GRID_FORMAT_NC;
+  runOutward(wet, ground.columns, most, [&](std::int64_t step, std::int64_t count) {
+    if (step % 100 == 0) {
+      GridCells levelsNow = wet.wetLevels();
+      writeStep(settings, ground, joined("_d2_iter", strFromInt(step)),
+                isNetcdf ? "_working_iter" : "_working", levelsNow);
+    }
+    printLine("Iteration ", strFromInt(step), " extra wet cells ", strFromInt(count));
+  });
+  return wet.wetLevels();
+}
+
+// ---- Further grids: hazard, velocity
+
+// As far as their names tell.
+std::string_view kindOfLevels(const std::string& name) {
+  const std::string file = pathFileName(name);
+  return strContainsNoCase(file, "_h_") ? "level" : strContainsNoCase(file, "_d_") ? "depth" : "";
+}
+
+class FurtherGrids {
+ public:
+  FurtherGrids(const Settings& settings, const GridHeader& model, const CellFlags& extent,
+               const Grid& depths)
+      : settings_(settings), model_(model), extent_(extent), depths_(depths) {}
+
+  void carry(const std::string& name) {
+    if (const std::string_view kind = kindOfLevels(name); !kind.empty())
+      return printLine("Skipping water ", kind, " grid: ", name);
+    printLine("Processing: ", name);
+    printLine("\nChecking grid extent matches water level grid...");
+    Grid values = readGrid(name, {.announcement = "Reading grid data", .matching = &model_});
+    printLine("\nExtending output grid extent to match water level extent.");
+    values.values = remap_idw(values, extent_, 1);
+    printLine("\nAssinging nearest grid results to DEM grid locations");
+    GridCells result = nearestValues(values, depths_);
+    writeGrid(settings_, placeFor(name), depths_, result);
+  }
+
+ private:
+  GridPlace placeFor(const std::string& name) {
+    GridPlace place = placeOf(name, *settings_.output.format).with("_remap");
+    if (!place.format->hasLayers) return place;
+    place.name.file = settings_.output.name.file;
+    // Grids of several folders may have the same name.
+    const std::string own = place.name.layer;
+    for (int number = 2; !layers_.insert(place.name.layer).second; ++number)
+      place.name.layer = joined(own, "_", strFromInt(number));
+    return place;
+  }
+
+  const Settings& settings_;
+  const GridHeader& model_;
+  const CellFlags& extent_;
+  const Grid& depths_;
+  std::set<std::string> layers_;
+};
+
+}  // namespace
+
+GridCells WetGround::wetLevels() const {
+  GridCells result(levels.size());
+  forRanges(std::ssize(levels), [&](std::int64_t from, std::int64_t to) {
+    for (auto cell = static_cast<std::size_t>(from); cell < static_cast<std::size_t>(to); ++cell)
+      result[cell] = isWet[cell] ? levels[cell] : noValue;
+  });
+  return result;
+}
+
+void remap(const Settings& settings) {
+  printLine("\n\nProcessing -remap option.");
+  showInputs(settings);
+  const Grid levels = readLevels(settings);
+  const CellFlags extent = extentOf(settings, levels);
+
+  printLine("Reading DEM header...");
+  Grid ground = readGrid(settings.demGrid, {.memoryFor = {"storing DEM", "processing"},
+                                            .announcement = "Reading DEM data"});
+  ground.projection = gridReadProjection(settings.demGrid, *settings.output.format);
+  ground.noData = levels.noData;
+
+  GridCells surface = usesDistance(settings) ? byDistance(settings, levels, extent, ground)
+                                             : byTriangles(levels, ground);
+  writeResult(settings, ground, "_remap_h", surface);
+  printLine("\nCalculating depths based on interpolated levels");
+  forRanges(ground.cellCount(), [&](std::int64_t from, std::int64_t to) {
+    for (auto cell = static_cast<std::size_t>(from); cell < static_cast<std::size_t>(to); ++cell)
+      ground.values[cell] = surface[cell] - ground.values[cell];
+  });
+  surface = {};
+  writeResult(settings, ground, "_remap_d", ground.values);
+
+  printLine();
+  FurtherGrids further(settings, levels, extent, ground);
+  for (const std::string& name : std::span(settings.inputFiles).subspan(1)) further.carry(name);
+}
+
+}  // namespace vortan::cellmorph
