@@ -64,6 +64,8 @@ const Command commands[] = {
     {"DifferenceOfTypedNames", {"-dif", "%"}},
     {"CutOff", {"-cd0.2", "%"}},
     {"Conversion", {"-conv", "-asc", "*.asc"}},
+    {"Remap", {"-remap", "-wl", "d_1h.asc", "-dem", "d_2h.asc", "*.asc"}},
+    {"RemapOfTypedNames", {"-remap", "-bd20", "-wl", "d_1h.asc", "-dem", "d_2h.asc", "%"}},
     {"Trim", {"-trim", "pond.mif", "*.asc"}},
     {"TrimIntoOneName", {"-trim", "pond.mif", "*.asc", "-out", "cut.asc"}},
 };

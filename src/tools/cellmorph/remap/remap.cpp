@@ -3,6 +3,7 @@
 
 #include <set>
 
+#include "common/files/one_by_one.h"
 #include "common/files/paths.h"
 #include "common/files/run.h"
 #include "common/text/numbers.h"
@@ -13,6 +14,7 @@
 #include "tools/cellmorph/inputs.h"
 #include "tools/cellmorph/operations.h"
 #include "tools/cellmorph/outputs.h"
+#include "tools/cellmorph/times.h"
 
 namespace vortan::cellmorph {
 namespace {
@@ -138,49 +140,60 @@ GridCells byDistance(const Settings& settings, const Grid& levels, const CellFla
 
 // ---- Further grids: hazard, velocity
 
-// As far as their names tell.
-std::string_view kindOfLevels(const std::string& name) {
-  const std::string file = pathFileName(name);
-  return strContainsNoCase(file, "_h_") ? "level" : strContainsNoCase(file, "_d_") ? "depth" : "";
+// As far as its name tells.
+std::string_view kindOf(const std::string& grid) {
+  const std::string name = pathFileName(grid);
+  return strContainsNoCase(name, "_h_") ? "level" : strContainsNoCase(name, "_d_") ? "depth" : "";
 }
 
-class FurtherGrids {
- public:
-  FurtherGrids(const Settings& settings, const GridHeader& model, const CellFlags& extent,
-               const Grid& depths)
-      : settings_(settings), model_(model), extent_(extent), depths_(depths) {}
+void checkMatch(const GridHeader& levels, const std::string& name) {
+  printLine("\nChecking grid extent matches water level grid...");
+  int id = gridOpenLayer(name, GridMode::input);
+  check_grids_match(levels, gridReadHeader(id));
+  gridCloseLayer(id);
+  printLine("    OK.");
+}
 
-  void carry(const std::string& name) {
-    if (const std::string_view kind = kindOfLevels(name); !kind.empty())
-      return printLine("Skipping water ", kind, " grid: ", name);
+// Those that can be carried over. The others are noted.
+std::vector<std::string> furtherGrids(const Settings& settings, const GridHeader& levels,
+                                      OneByOne& inputs) {
+  std::vector<std::string> names;
+  for (const std::string& name : std::span(settings.inputFiles).subspan(1)) {
+    const std::string_view kind = kindOf(name);
+    if (!kind.empty()) {
+      printLine("Skipping water ", kind, " grid: ", name);
+      continue;
+    }
+    inputs.convert(name, [&] {
+      checkMatch(levels, name);
+      names.push_back(name);
+    });
+  }
+  return names;
+}
+
+void carryOver(const Settings& settings, const std::vector<std::string>& names,
+               const CellFlags& extent, const Grid& depths) {
+  std::set<std::string> layers;
+  for (const std::string& name : names) {
     printLine("Processing: ", name);
-    printLine("\nChecking grid extent matches water level grid...");
-    Grid values = readGrid(name, {.announcement = "Reading grid data", .matching = &model_});
+    Grid values = readGrid(name, {.announcement = "Reading grid data"});
     printLine("\nExtending output grid extent to match water level extent.");
-    values.values = remap_idw(values, extent_, 1);
+    values.values = remap_idw(values, extent, 1);
     printLine("\nAssinging nearest grid results to DEM grid locations");
-    GridCells result = nearestValues(values, depths_);
-    writeGrid(settings_, placeFor(name), depths_, result);
-  }
+    GridCells result = nearestValues(values, depths);
 
- private:
-  GridPlace placeFor(const std::string& name) {
-    GridPlace place = placeOf(name, *settings_.output.format).with("_remap");
-    if (!place.format->hasLayers) return place;
-    place.name.file = settings_.output.name.file;
-    // Grids of several folders may have the same name.
-    const std::string own = place.name.layer;
-    for (int number = 2; !layers_.insert(place.name.layer).second; ++number)
-      place.name.layer = joined(own, "_", strFromInt(number));
-    return place;
+    GridPlace place = placeOf(name, *settings.output.format).with("_remap");
+    if (place.format->hasLayers) {
+      place.name.file = settings.output.name.file;
+      // Grids of several folders may have the same name.
+      const std::string own = place.name.layer;
+      for (int number = 2; !layers.insert(place.name.layer).second; ++number)
+        place.name.layer = joined(own, "_", strFromInt(number));
+    }
+    writeGrid(settings, place, depths, result);
   }
-
-  const Settings& settings_;
-  const GridHeader& model_;
-  const CellFlags& extent_;
-  const Grid& depths_;
-  std::set<std::string> layers_;
-};
+}
 
 }  // namespace
 
@@ -197,6 +210,8 @@ void remap(const Settings& settings) {
   printLine("\n\nProcessing -remap option.");
   showInputs(settings);
   const Grid levels = readLevels(settings);
+  OneByOne inputs;
+  const std::vector<std::string> further = furtherGrids(settings, levels, inputs);
   const CellFlags extent = extentOf(settings, levels);
 
   printLine("Reading DEM header...");
@@ -217,8 +232,8 @@ void remap(const Settings& settings) {
   writeResult(settings, ground, "_remap_d", ground.values);
 
   printLine();
-  FurtherGrids further(settings, levels, extent, ground);
-  for (const std::string& name : std::span(settings.inputFiles).subspan(1)) further.carry(name);
+  carryOver(settings, further, extent, ground);
+  inputs.finish(settings.batch, lastWords(settings.timeit));
 }
 
 }  // namespace vortan::cellmorph
