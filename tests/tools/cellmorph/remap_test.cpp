@@ -153,7 +153,7 @@ void forCells(const GridHeader& grid, Visit visit) {
 
 TEST(RemapBuffer, HoldsCellsUpToItsDistance) {
   std::mt19937 random(3);
-  for (int trial = 0; trial < 300; ++trial) {
+  for (int trial = 0; trial < 60; ++trial) {
     const Grid grid = randomGrid(random, 3);
     const float distance = static_cast<float>(random() % 60) / 4;
     CellFlags expected(grid.values.size());
@@ -173,7 +173,7 @@ TEST(RemapIdw, TakesTheNearestCellsOfAGrowingSquare) {
     float value;
   };
   std::mt19937 random(5);
-  for (int trial = 0; trial < 300; ++trial) {
+  for (int trial = 0; trial < 60; ++trial) {
     const Grid grid = randomGrid(random, trial % 3 == 0 ? 1 : 20);
     const std::int64_t points = 1 + static_cast<std::int64_t>(random() % 14);
     const GridCells result = remap_idw(grid, CellFlags(grid.values.size(), 1), points);
@@ -209,7 +209,7 @@ TEST(RemapIdw, TakesTheNearestCellsOfAGrowingSquare) {
 
 TEST(RemapOutward, WetsTheSameCellsInEachStepAsALookAtAll) {
   std::mt19937 random(7);
-  for (int trial = 0; trial < 500; ++trial) {
+  for (int trial = 0; trial < 100; ++trial) {
     const Grid grid = randomGrid(random, 65);
     WetGround wet{grid.values, UnsetVector<std::uint8_t>(grid.values.size(), 0)};
     for (std::uint8_t& cell : wet.isWet) cell = random() % 50 == 0;

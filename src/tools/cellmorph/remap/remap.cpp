@@ -6,6 +6,7 @@
 #include "common/files/one_by_one.h"
 #include "common/files/paths.h"
 #include "common/files/run.h"
+#include "common/messages/messages.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "grid/layers.h"
@@ -74,14 +75,7 @@ CellFlags extentOf(const Settings& settings, const Grid& levels) {
   return CellFlags(levels.values.size(), 1);
 }
 
-// ---- Outputs. In formats with layers one file holds all results. What is kept of the way there
-// lies in others, as such a file may take grids of one size only.
-
-void writeResult(const Settings& settings, const GridHeader& header, std::string_view suffix,
-                 std::span<float> values) {
-  writeGrid(settings, settings.output.with(suffix), header, values);
-}
-
+// In formats with layers, what is kept of the way to the result lies in another file.
 void writeStep(const Settings& settings, const GridHeader& header, std::string_view suffix,
                std::string_view file, std::span<float> values) {
   const GridPlace place = placeOf(settings.inputFiles.front(), *settings.output.format);
@@ -90,12 +84,18 @@ void writeStep(const Settings& settings, const GridHeader& header, std::string_v
 
 // ---- The two methods
 
+void announceRows(const GridHeader& grid) {
+  printLine("Total rows: ", strFromInt(grid.rows), "\nProcessing row:");
+}
+
 GridCells byTriangles(const Grid& levels, const Grid& ground) {
   printLine("\nExtending flood extent by one cell.");
+  announceRows(levels);
   Grid extended = levels;
   extended.values = remap_neighbourhood(levels);
   printLine("   Done.");
   printLine("\nBeginning TIN interpolation.");
+  announceRows(ground);
   return levelsByTriangles(levels, extended, ground);
 }
 
@@ -115,17 +115,19 @@ GridCells byDistance(const Settings& settings, const Grid& levels, const CellFla
                      const Grid& ground) {
   const std::int64_t points = pointsOf(settings);
   printLine("\nBeginning IDW interpolation, this may take a while.");
+  announceRows(levels);
   Grid extended = levels;
   extended.values = remap_idw(levels, extent, points);
   printLine("   Done.");
   writeStep(settings, levels, "_h_IDW", "_working", extended.values);
 
-  printLine("\nInterpolating IDW results to DEM");
+  printLine("\nInterpolating IDW results to DEM - Row:");
   WetGround wet = levelsByDistance(levels, extended, ground);
   std::int64_t most = 1000;
   if (settings.bufferDistance)
     most = static_cast<std::int64_t>(double{*settings.bufferDistance} / ground.dx) + 1;
   printLine("\nExtending extent outward, maximum number of iterations: ", strFromInt(most));
+  // All layers of a netCDF file have the same cells.
   const bool isNetcdf = settings.output.format->code == GRID_FORMAT_NC;
   runOutward(wet, ground.columns, most, [&](std::int64_t step, std::int64_t count) {
     if (step % 100 == 0) {
@@ -172,24 +174,32 @@ std::vector<std::string> furtherGrids(const Settings& settings, const GridHeader
   return names;
 }
 
+// Grids of several folders may have the same name, but not the layers of one file.
+void makeUnique(std::string& layer, std::set<std::string>& layers) {
+  const std::string wanted = layer;
+  for (int number = 2; !layers.insert(layer).second; ++number)
+    layer = joined(wanted, "_", strFromInt(number));
+  if (layer != wanted)
+    msgWrite(1, joined("WARNING - Layer ", wanted, " is there already. This one is ", layer));
+}
+
 void carryOver(const Settings& settings, const std::vector<std::string>& names,
                const CellFlags& extent, const Grid& depths) {
   std::set<std::string> layers;
   for (const std::string& name : names) {
     printLine("Processing: ", name);
     Grid values = readGrid(name, {.announcement = "Reading grid data"});
+    printLine("Using wet/dry flags of water level grid...");
     printLine("\nExtending output grid extent to match water level extent.");
+    announceRows(values);
     values.values = remap_idw(values, extent, 1);
-    printLine("\nAssinging nearest grid results to DEM grid locations");
+    printLine("\nAssinging nearest grid results to DEM grid locations - Row:");
     GridCells result = nearestValues(values, depths);
 
     GridPlace place = placeOf(name, *settings.output.format).with("_remap");
     if (place.format->hasLayers) {
       place.name.file = settings.output.name.file;
-      // Grids of several folders may have the same name.
-      const std::string own = place.name.layer;
-      for (int number = 2; !layers.insert(place.name.layer).second; ++number)
-        place.name.layer = joined(own, "_", strFromInt(number));
+      makeUnique(place.name.layer, layers);
     }
     writeGrid(settings, place, depths, result);
   }
@@ -222,14 +232,14 @@ void remap(const Settings& settings) {
 
   GridCells surface = usesDistance(settings) ? byDistance(settings, levels, extent, ground)
                                              : byTriangles(levels, ground);
-  writeResult(settings, ground, "_remap_h", surface);
-  printLine("\nCalculating depths based on interpolated levels");
+  writeGrid(settings, settings.output.with("_remap_h"), ground, surface);
+  printLine("\nCalculating depths based on interpolated levels - Row:");
   forRanges(ground.cellCount(), [&](std::int64_t from, std::int64_t to) {
     for (auto cell = static_cast<std::size_t>(from); cell < static_cast<std::size_t>(to); ++cell)
       ground.values[cell] = surface[cell] - ground.values[cell];
   });
   surface = {};
-  writeResult(settings, ground, "_remap_d", ground.values);
+  writeGrid(settings, settings.output.with("_remap_d"), ground, ground.values);
 
   printLine();
   carryOver(settings, further, extent, ground);
