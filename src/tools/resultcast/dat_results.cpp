@@ -69,7 +69,15 @@ class DatResults : public MeshResults {
     const auto found = std::ranges::find_if(steps_, [&](const DatFile::Step& step) {
       return distanceFromTyped(static_cast<double>(step.time), wanted, options_) < tolerance;
     });
-    if (found == steps_.end()) failRun("ERROR - Could not find specified timestep in .dat file.");
+    if (found == steps_.end()) {
+      std::string times;
+      for (const DatFile::Step& step : steps_) {
+        if (times.size() > 60) break;
+        times += " " + strFromReal(shownTime(step.time, options_));
+      }
+      failRun("ERROR - Could not find specified timestep in .dat file.",
+              joined("        Its times:", times, times.size() > 60 ? " ..." : ""));
+    }
     printLine("...Found time ", strFromRealDp(wanted, 5), " in dat file.");
     return *found;
   }

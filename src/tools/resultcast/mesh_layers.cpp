@@ -72,6 +72,7 @@ void write_max_depth_layer(const MESH_2DM_TYPE& mesh, const Inundation& inundati
   forEachRegion(mesh, [&](std::int64_t number, const MESH_ELEMENT_TYPE& element,
                           const std::vector<Point>& ring) {
     const auto mean = [&](const std::vector<float>& values) {
+      if (values.empty()) return GisValue();
       return fixed(
           elementValue(element,
                        [&](std::int32_t node) { return values[static_cast<std::size_t>(node)]; }),

@@ -238,11 +238,17 @@ CAST_OPTIONS readOptions(const Arguments& arguments) {
   CAST_OPTIONS options;
   for (CommandLine line(arguments); line.next();) {
     if (!line.isOption()) {
+      if (!options.input.empty())
+        printLine("\nWARNING - A run converts one file: ", options.input, " is left out.");
       options.input = strTrim(line.argument());
-    } else if (line.apply(table, options) == OptionResult::unreadable) {
+      continue;
+    }
+    const OptionResult result = line.apply(table, options);
+    if (result == OptionResult::unreadable)
       failRun("ERROR reading data", joined("        The value of option \"-", line.word(),
                                            "\" is missing or can't be read."));
-    }
+    if (result == OptionResult::unknown)
+      printLine("\nWARNING - Option -", line.word(), " isn't known and has no effect.");
   }
   check_options(options);
   return options;
