@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "common/files/command_line.h"
+#include "common/files/output_file.h"
 #include "common/files/paths.h"
 #include "common/files/questions.h"
 #include "common/files/registry.h"
@@ -131,11 +132,13 @@ void run(const Arguments& arguments) {
                            .extension = settings.mifOutput ? ".mif" : ".shp"};
   giveIds(model);
   convertSpecialXsections(model);
+  OutputSet outputs;  // layers name the tables: all replace older ones, or none does
   if (file.has("CONDUITS") || file.has("WEIRS") || file.has("ORIFICES")) writeLinks(conversion);
   if (file.has("JUNCTIONS")) writeJunctions(conversion);
   if (model.transects.size() > 0) writeTransects(conversion);
   writeHeightWidthTables(conversion);
   writeOrificeMatrices(conversion);
+  outputs.takeNames();
   nameUnconverted(model);
   showChecks(conversion);
   finishRun(false, "\nFinished.");

@@ -103,6 +103,17 @@ TEST_F(DrainlayRun, WritesIntoTheFolderOfItsInput) {
   }
 }
 
+TEST_F(DrainlayRun, ReplacesAllOutputsOrNone) {
+  ASSERT_EQ(convert(pipe).status, 0);
+  const ProgramResult result =
+      convert("J9 50 0\n[ORIFICES]\nO1 A J9 BOTTOM 0 0.65\n[XSECTIONS]\nO1 CIRCULAR 1\n");
+  EXPECT_TRUE(result.printed("ERROR - Unable to find Downstream Junction data for Orifice: O1\n"));
+  EXPECT_TRUE(links()[0].starts_with("C1|"));
+  EXPECT_EQ(folder.names(),
+            (Lines{"1d_nwk_net.inp.mid", "1d_nwk_net.inp.mif", "1d_nwk_net.inp_junctions.mid",
+                   "1d_nwk_net.inp_junctions.mif", "Header.mif", "net.inp"}));
+}
+
 // Cut off and with a few bytes changed, a file does no more than end the run.
 TEST_F(DrainlayRun, SurvivesDamagedFiles) {
   std::ifstream file(exampleFile("harbour.inp"));
