@@ -1,6 +1,8 @@
 // Water levels beyond the wet cells of the model.
 #include <algorithm>
 #include <cmath>
+#include <span>
+#include <utility>
 
 #include "common/text/numbers.h"
 #include "host/console.h"
@@ -11,8 +13,8 @@
 namespace vortan::cellmorph {
 namespace {
 
-// By the number of rows between two cells, how many columns may lie between them; -1 for the last
-// one: none.
+// How many columns apart cells may be, by how many rows apart they are. The last entry is -1: they
+// are too far apart in any column.
 std::vector<std::int64_t> reachOf(const GridHeader& grid, float distance) {
   const auto isWithin = [&](std::int64_t rows, std::int64_t columns) {
     const auto dy = static_cast<float>(rows), dx = static_cast<float>(columns);
@@ -29,7 +31,7 @@ std::vector<std::int64_t> reachOf(const GridHeader& grid, float distance) {
   return reach;
 }
 
-// How many rows lie between each cell and the next one with data in its column, at most `far`.
+// How many rows each cell is apart from the nearest one with data in its column, at most `far`.
 std::vector<std::int32_t> rowsToData(const Grid& grid, std::int32_t far) {
   std::vector<std::int32_t> rows(grid.values.size());
   const auto width = static_cast<std::size_t>(grid.columns);

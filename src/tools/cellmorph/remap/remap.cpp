@@ -1,7 +1,10 @@
 // The run of -remap.
 #include "tools/cellmorph/remap/remap.h"
 
+#include <algorithm>
 #include <set>
+#include <span>
+#include <utility>
 
 #include "common/files/one_by_one.h"
 #include "common/files/paths.h"
@@ -111,6 +114,13 @@ std::int64_t pointsOf(const Settings& settings) {
   return usual;
 }
 
+void keepWet(GridCells& levels, const UnsetVector<std::uint8_t>& isWet) {
+  forRanges(std::ssize(levels), [&](std::int64_t from, std::int64_t to) {
+    for (auto cell = static_cast<std::size_t>(from); cell < static_cast<std::size_t>(to); ++cell)
+      if (!isWet[cell]) levels[cell] = noValue;
+  });
+}
+
 GridCells byDistance(const Settings& settings, const Grid& levels, const CellFlags& extent,
                      const Grid& ground) {
   const std::int64_t points = pointsOf(settings);
@@ -131,13 +141,15 @@ GridCells byDistance(const Settings& settings, const Grid& levels, const CellFla
   const bool isNetcdf = settings.output.format->code == GRID_FORMAT_NC;
   runOutward(wet, ground.columns, most, [&](std::int64_t step, std::int64_t count) {
     if (step % 100 == 0) {
-      GridCells levelsNow = wet.wetLevels();
+      GridCells levelsNow = wet.levels;
+      keepWet(levelsNow, wet.isWet);
       writeStep(settings, ground, joined("_d2_iter", strFromInt(step)),
                 isNetcdf ? "_working_iter" : "_working", levelsNow);
     }
     printLine("Iteration ", strFromInt(step), " extra wet cells ", strFromInt(count));
   });
-  return wet.wetLevels();
+  keepWet(wet.levels, wet.isWet);
+  return std::move(wet.levels);
 }
 
 // ---- Further grids: hazard, velocity
@@ -207,15 +219,6 @@ void carryOver(const Settings& settings, const std::vector<std::string>& names,
 
 }  // namespace
 
-GridCells WetGround::wetLevels() const {
-  GridCells result(levels.size());
-  forRanges(std::ssize(levels), [&](std::int64_t from, std::int64_t to) {
-    for (auto cell = static_cast<std::size_t>(from); cell < static_cast<std::size_t>(to); ++cell)
-      result[cell] = isWet[cell] ? levels[cell] : noValue;
-  });
-  return result;
-}
-
 void remap(const Settings& settings) {
   printLine("\n\nProcessing -remap option.");
   showInputs(settings);
@@ -238,6 +241,8 @@ void remap(const Settings& settings) {
     for (auto cell = static_cast<std::size_t>(from); cell < static_cast<std::size_t>(to); ++cell)
       ground.values[cell] = surface[cell] - ground.values[cell];
   });
+  if (std::ranges::none_of(ground.values, hasValue))
+    msgWrite(1, "WARNING - No cell of the DEM is wet. Do the grids lie in the same place?");
   surface = {};
   writeGrid(settings, settings.output.with("_remap_d"), ground, ground.values);
 

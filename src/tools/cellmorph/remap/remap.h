@@ -7,7 +7,6 @@
 
 #include <cstdint>
 #include <functional>
-#include <span>
 #include <vector>
 
 #include "grid/grid.h"
@@ -49,8 +48,6 @@ GridCells levelsByTriangles(const Grid& levels, const Grid& extended, const Grid
 struct WetGround {
   GridCells levels;                 // that stand at or above the ground, wet or not
   UnsetVector<std::uint8_t> isWet;  // cells of the ground that lie in a wet one of the model
-
-  GridCells wetLevels() const;
 };
 // `extended` are the same levels after remap_idw.
 WetGround levelsByDistance(const Grid& levels, const Grid& extended, const Grid& ground);

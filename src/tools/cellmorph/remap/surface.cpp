@@ -83,7 +83,7 @@ GridCells levelsByTriangles(const Grid& levels, const Grid& extended, const Grid
 }
 
 WetGround levelsByDistance(const Grid& levels, const Grid& extended, const Grid& ground) {
-  constexpr double overlap = 1e-4;
+  constexpr double overlap = 1e-4;  // shows in the last digits where levels are steep
   WetGround result{GridCells(ground.values.size()),
                    UnsetVector<std::uint8_t>(ground.values.size())};
   forGround(levels, ground, [&](std::size_t cell, const Between& y, const Between& x) {
