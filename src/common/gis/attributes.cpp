@@ -1,0 +1,68 @@
+#include "common/gis/attributes.h"
+
+#include <cmath>
+#include <utility>
+
+#include "common/messages/messages.h"
+#include "common/text/about.h"
+#include "common/text/numbers.h"
+#include "common/text/text.h"
+
+namespace vortan {
+
+GENERICATTRIBUTES::GENERICATTRIBUTES(std::vector<GisField> fields)
+    : fields_(std::move(fields)), values_(fields_.size()) {}
+
+void GENERICATTRIBUTES::clear() { values_.assign(fields_.size(), {}); }
+
+bool GENERICATTRIBUTES::ValidateField(int field, const Value& value, bool isWriting) const {
+  if (field < 1 || std::cmp_greater(field, fields_.size())) {
+    msgWrite(1, joined("Should not be here - please contact ", supportAddress,
+                       " [ValidateField nFields] for field ", strFromInt(field)));
+    return false;
+  }
+  const GisFieldType type = fields_[static_cast<std::size_t>(field - 1)].type;
+  const bool isReal = type == GisFieldType::decimal || type == GisFieldType::real;
+  const Value expected = isReal                          ? Value(0.0)
+                         : isNumber(type)                ? Value(std::int64_t{0})
+                         : type == GisFieldType::logical ? Value(false)
+                                                         : Value(std::string());
+  if (value.index() == expected.index()) return true;
+  msgWrite(1, joined(isWriting ? "ERROR 0663 - Trying to write" : "ERROR 0664 - Trying to read",
+                     " incorrect attribute for field ", strFromInt(field)));
+  return false;
+}
+
+void GENERICATTRIBUTES::setPrecision(int field, int decimals) {
+  if (ValidateField(field, 0.0, true))
+    fields_[static_cast<std::size_t>(field - 1)].decimals = decimals;
+}
+
+std::optional<double> GENERICATTRIBUTES::getDoubleRounded(int field) const {
+  const std::optional<double> value = get<double>(field);
+  return value ? valueOf(static_cast<std::size_t>(field - 1)).real() : value;
+}
+
+std::string GENERICATTRIBUTES::getAsText(int field) const {
+  const bool isField = field >= 1 && std::cmp_less_equal(field, fields_.size());
+  return isField ? valueOf(static_cast<std::size_t>(field - 1)).text() : "";
+}
+
+GisValue GENERICATTRIBUTES::valueOf(std::size_t column) const {
+  const Value& value = values_[column];
+  const int decimals = fields_[column].decimals;
+  if (const auto* number = std::get_if<double>(&value))
+    return decimals > 0 ? GisValue(*number, 0, decimals) : GisValue(*number);
+  if (const auto* whole = std::get_if<std::int64_t>(&value)) return *whole;
+  if (const auto* text = std::get_if<std::string>(&value)) return *text;
+  if (const auto* logical = std::get_if<bool>(&value)) return *logical ? "T" : "F";
+  return {};
+}
+
+GisRecord GENERICATTRIBUTES::record() const {
+  GisRecord record;
+  for (std::size_t column = 0; column < values_.size(); ++column) record.add(valueOf(column));
+  return record;
+}
+
+}  // namespace vortan
