@@ -8,6 +8,7 @@
 #include <memory>
 #include <utility>
 
+#include "common/files/output_databases.h"
 #include "common/files/output_file.h"
 #include "common/files/paths.h"
 #include "common/files/registry.h"
@@ -222,6 +223,7 @@ int gridOpenLayer(std::string_view name, GridMode mode, int format) {
   const bool isOutput = mode == GridMode::output;
   std::string path(strTrim(name));
   if (isOutput && format != GRID_FORMAT_UNKNOWN) path = gridFileName(path, format);
+  if (isOutput) path = gpkgOutputDatabaseName(path);
   const LayerReference reference = referenceOf(path);
   for (std::size_t i = 0; isOutput && i < mostLayers; ++i) {
     if (!layers[i].writer || layers[i].file != reference.file) continue;

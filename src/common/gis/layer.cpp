@@ -7,6 +7,7 @@
 #include <memory>
 #include <utility>
 
+#include "common/files/output_databases.h"
 #include "common/files/output_file.h"
 #include "common/files/paths.h"
 #include "common/files/registry.h"
@@ -178,7 +179,8 @@ GisSettings& gisSettings() {
 
 int gisOpenLayer(std::string_view fileName, GisMode mode, std::string_view letters,
                  bool acceptTables) {
-  const std::string name = withSpatialDatabase(fileName);
+  std::string name = withSpatialDatabase(fileName);
+  if (mode == GisMode::output) name = gpkgOutputDatabaseName(name);
   gisEcho("Opening GIS Layer: " + pathNativeSeparators(name));
   const int gisID = freeSlot();
   gisEcho("GIS Layer assigned ID of " + strFromInt(gisID));

@@ -1,0 +1,58 @@
+#include "common/files/output_databases.h"
+
+#include "common/files/layer_reference.h"
+#include "common/files/paths.h"
+#include "common/text/text.h"
+
+namespace vortan {
+namespace {
+
+using Folder = std::string OutputDatabases::*;
+
+struct Group {
+  Folder folder;
+  std::string_view suffix;
+  Folder twin = nullptr;  // where both are one folder, they have one database
+  std::string_view commonSuffix = {};
+};
+// The first whose folder fits counts.
+constexpr Group groups[] = {
+    {&OutputDatabases::gisLogFolder, "_Log"},
+    {&OutputDatabases::gisResults2DFolder, "_Results2D", &OutputDatabases::gisResults1DFolder,
+     "_Results"},
+    {&OutputDatabases::gisResults1DFolder, "_Results1D"},
+    {&OutputDatabases::gisPlotFolder, "_PLOT"},
+    {&OutputDatabases::gisCheck2DFolder, "_Check2D", &OutputDatabases::gisCheck1DFolder, "_Check"},
+    {&OutputDatabases::gisCheck1DFolder, "_Check1D"},
+    {&OutputDatabases::gisGridFolder, "_Grid"},
+};
+
+std::string_view suffixFor(std::string_view folder) {
+  const auto isFolder = [&](Folder member) {
+    const std::string& name = outputDatabases().*member;
+    return !strIsBlank(name) && pathSame(pathWithSeparator(name), folder);
+  };
+  for (const Group& group : groups)
+    if (isFolder(group.folder))
+      return group.twin && isFolder(group.twin) ? group.commonSuffix : group.suffix;
+  return "";
+}
+
+}  // namespace
+
+OutputDatabases& outputDatabases() {
+  static OutputDatabases databases;
+  return databases;
+}
+
+std::string gpkgOutputDatabaseName(std::string_view reference) {
+  const std::string& stem = outputDatabases().stem;
+  if (strIsBlank(stem)) return std::string(reference);
+  constexpr std::string_view extension = ".gpkg";
+  const LayerReference parts = splitLayerReference(strTrim(reference), {&extension, 1});
+  if (parts.layer.empty()) return std::string(reference);
+  const std::string folder = pathFolder(parts.file);
+  return joined(folder, stem, suffixFor(folder), extension, " >> ", parts.layer);
+}
+
+}  // namespace vortan
