@@ -24,8 +24,12 @@ namespace {
 
 std::string startedAs;
 
-// Of grids and layers, in the order in which they are closed: grids may be written through layers.
-std::array<void (*)(), 2> closeSteps{};
+// In the order of OpenThings: grids may be written through layers.
+struct CloseStep {
+  bool tellsOfRun = false;
+  void (*close)() = nullptr;
+};
+std::array<CloseStep, 4> closeSteps{{{true}, {}, {}, {true}}};
 
 // Calls what may end the run.
 template <typename Routine>
@@ -46,11 +50,11 @@ RunEnd endOf(const Routine& routine) {
   return {.status = 1, .reason = message.substr(0, message.find('\n')), .pause = true};
 }
 
-// After a failure the outputs that are still open are given up.
-void closeUntilDone(const std::function<void()>& close, RunEnd& end) {
+// After a failure the outputs that are still open are given up, unless they tell of it.
+void closeUntilDone(const std::function<void()>& close, RunEnd& end, bool tellsOfRun) {
   for (bool done = !close; !done;) {
     const bool isWhole = end.status == 0 || end.keepsOutputs;
-    const OutputsGivenUp failed(!isWhole);
+    const OutputsGivenUp failed(!isWhole && !tellsOfRun);
     RunEnd closing = endOf(close);
     done = closing.status == 0;
     if (!done && isWhole) end = std::move(closing);
@@ -59,11 +63,11 @@ void closeUntilDone(const std::function<void()>& close, RunEnd& end) {
 
 // The first `keptFiles` files that the run has opened stay open.
 void closeEverything(RunEnd& end, std::int64_t keptFiles = 0) {
-  for (const auto close : closeSteps) closeUntilDone(close, end);
+  for (const auto& [tellsOfRun, close] : closeSteps) closeUntilDone(close, end, tellsOfRun);
   const auto closeFiles = [=] {
     if (!closeOpenFiles(keptFiles)) failRun();
   };
-  closeUntilDone(closeFiles, end);
+  closeUntilDone(closeFiles, end, false);
 }
 
 void waitAtTheEnd(const RunEnd& end) {
@@ -140,7 +144,7 @@ bool succeeds(const std::function<void()>& work, std::string& reason) {
 }
 
 void closeAtEndOfRun(OpenThings things, void (*close)()) {
-  closeSteps[static_cast<std::size_t>(things)] = close;
+  closeSteps[static_cast<std::size_t>(things)].close = close;
 }
 
 void ENTEX_PAUSE() {

@@ -51,8 +51,8 @@ bool succeeds(const std::function<void()>& work, std::string& reason);
 
 // How the tables of open grids and layers, which stand above this folder, take part in the end. The
 // routine closes all that is open. When one fails, it is dropped first; the call is then repeated
-// for the others.
-enum class OpenThings { grids, layers };
+// for the others. The first and the last tell of the run: they keep their outputs when it fails.
+enum class OpenThings { messageLayers, grids, layers, projectFiles };
 void closeAtEndOfRun(OpenThings things, void (*close)());
 
 // Waits for Enter; the end of input counts as Enter.

@@ -14,6 +14,7 @@
 #include "common/files/run.h"
 #include "common/gis/backend.h"
 #include "common/gis/formats.h"
+#include "common/gis/project_files.h"
 #include "common/messages/messages.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -27,8 +28,10 @@ struct LayerSlot {
   std::unique_ptr<LayerOutput> output;
   GisFormat format = GisFormat::none;
   std::string name;
+  std::string letters;
   GisHeader header;
   std::int64_t objects = 0;  // read since the beginning
+  bool hasObjects = false;   // one was read or written
 
   bool isOpen() const { return input || output; }
 };
@@ -158,11 +161,17 @@ void closeSlot(int gisID) {
                  "]..."));
   // Free first: a close that fails ends the run, which closes the layers that are still open.
   const LayerSlot closed = std::exchange(slot, {});
-  if (closed.input) closed.input->close();
-  if (!closed.output) return;
-  OutputSet files;
-  closed.output->close();
-  files.takeNames();
+  if (closed.input) {
+    closed.input->close();
+  } else {
+    OutputSet files;
+    closed.output->close();
+    files.takeNames();
+    if (outputsAreGivenUp()) return;
+  }
+  gisAddToProject({gisID, closed.name, closed.format,
+                   closed.input ? GisMode::input : GisMode::output, closed.letters,
+                   closed.header.projection, closed.hasObjects});
 }
 
 }  // namespace
@@ -187,8 +196,9 @@ int gisOpenLayer(std::string_view fileName, GisMode mode, std::string_view lette
   const GisFormat format = gisFormatFromFileName(name, acceptTables);
   trackLayer(name, format);
   const auto& [_, openInput, openOutput] = layerFormat(format);
-  const LayerRequest request{name, geometryLetters(letters), acceptTables};
   LayerSlot slot;
+  slot.letters = geometryLetters(letters);
+  const LayerRequest request{name, slot.letters, acceptTables};
   if (mode == GisMode::input)
     slot.input = openInput(request);
   else if (openOutput)
@@ -289,6 +299,7 @@ bool gisNextObject(int gisID, GIS_OBJECT_TYPE& object, GisRecord& record) {
   record.clear();
   ++slot.objects;
   if (!inputOf(slot).next(object, record)) return false;
+  slot.hasObjects = true;
   if (object.partStarts.size() == 1) object.partStarts.clear();
   const auto broken = std::ranges::find_if_not(object.points, isPlace);
   if (broken != object.points.end())
@@ -327,6 +338,7 @@ void gisWriteObject(int gisID, const GIS_OBJECT_TYPE& object, const GisRecord& r
     if (object.partBegin(part) >= object.partEnd(part))
       shouldNotBeHere("gisO_%ir(i) <= gisO_%ir(i-1)");
   outputOf(slot).write(object, record);
+  slot.hasObjects = true;
 }
 
 void gisSetStyle(int gisID, std::string_view line1, std::string_view line2) {
