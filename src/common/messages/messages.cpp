@@ -51,24 +51,12 @@ std::string headLine(const MessageRecord& message) {
   return joined(strTrimRight(message.identifier), " ", strTrimRight(message.text));
 }
 
-std::string joinedComposition(const MessageRecord& message) {
-  std::string line;
-  for (const std::string& part : message.composition) {
-    if (strIsBlank(part)) continue;
-    if (!line.empty()) line += "; ";
-    line += strTrimRight(part);
-  }
-  return line;
-}
-
 // What the console shows; the log adds the link.
 std::string shownText(const MessageRecord& message, int emptyLines, std::string_view link = {}) {
   std::string text(static_cast<std::size_t>(emptyLines > 0 ? emptyLines : 0), '\n');
   text += headLine(message);
   const std::string_view separator = message.oneLine ? "  " : "\n";
-  for (const std::string& line : {message.line2, message.line3, joinedComposition(message)}) {
-    if (!strIsBlank(line)) text.append(separator).append(strTrimRight(line));
-  }
+  for (const std::string& line : message.detailLines()) text.append(separator).append(line);
   if (!link.empty()) {
     text.append(separator).append(message.oneLine ? "" : "Wiki Link: ").append(link);
   }
@@ -94,6 +82,16 @@ std::string fileRecord(const MessageRecord& message) {
 }
 
 }  // namespace
+
+std::vector<std::string> MessageRecord::detailLines() const {
+  std::string details;
+  for (const std::string& part : composition)
+    if (!strIsBlank(part)) details += joined(details.empty() ? "" : "; ", strTrimRight(part));
+  std::vector<std::string> lines;
+  for (const std::string& line : {line2, line3, details})
+    if (!strIsBlank(line)) lines.emplace_back(strTrimRight(line));
+  return lines;
+}
 
 MessageRecord& messageRecord() {
   static MessageRecord record;

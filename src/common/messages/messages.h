@@ -5,6 +5,7 @@
 #include <functional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace vortan {
 
@@ -22,6 +23,9 @@ struct MessageRecord {
   double x = -99999.0;
   double y = -99999.0;
   bool oneLine = false;
+
+  bool hasPlace() const { return x != -99999.0 || y != -99999.0; }
+  std::vector<std::string> detailLines() const;  // what stands below the text
 };
 MessageRecord& messageRecord();
 
