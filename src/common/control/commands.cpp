@@ -1,6 +1,8 @@
 #include "common/control/commands.h"
 
 #include "common/control/control_lines.h"
+#include "common/files/layer_reference.h"
+#include "common/files/paths.h"
 #include "common/files/registry.h"
 #include "common/text/text.h"
 
@@ -16,6 +18,15 @@ std::string ControlLine::fileName() const {
   const bool isQuoted = value_.size() > 1 && value_.front() == value_.back() &&
                         (value_.front() == '"' || value_.front() == '\'');
   return isQuoted ? value_.substr(1, value_.size() - 2) : value_;
+}
+
+std::string ControlLine::inputName() const {
+  constexpr std::string_view withLayers[] = {".gpkg", ".nc"};
+  const std::string name = fileName();
+  const std::string file = splitLayerReference(name, withLayers).file;
+  if (!findInputFile(file).empty()) return name;
+  const std::string beside = pathResolve(pathFolder(file_), file);
+  return findInputFile(beside).empty() ? name : beside + name.substr(file.size());
 }
 
 bool ControlLine::holds(std::string_view words) const { return strContainsNoCase(command_, words); }

@@ -40,6 +40,9 @@ class ControlLine {
   const std::string& command() const { return command_; }  // what stands before "=="
   const std::string& value() const { return value_; }      // and behind it; without "==" nothing
   std::string fileName() const;  // the value as a name, which may stand in quotes
+  // The same for an input. Where there is no such file it is looked for beside the control file, so
+  // that a run can be started from any folder.
+  std::string inputName() const;
   const std::string& file() const { return file_; }
 
   template <typename Settings, std::size_t count>

@@ -7,7 +7,7 @@ namespace vortan {
 
 void setSpatialDatabase(const ControlLine& line) {
   gisSettings().spatialDatabase =
-      line.says("OFF") ? "" : pathResolve(pathFolder(line.file()), line.value());
+      line.says("OFF") ? "" : pathResolve(pathFolder(line.file()), line.fileName());
 }
 
 }  // namespace vortan

@@ -51,6 +51,20 @@ TEST(Commands, SetWhatTheirLinesSay) {
   EXPECT_EQ(unknown.apply(commands, settings), CommandResult::unknown);
 }
 
+TEST(Commands, NameInputsFromTheWorkingFolderOrElseFromTheirOwn) {
+  const TemporaryFolder folder;
+  folder.write("town.gpkg", "x");
+  const std::string file = folder.path("run.ctl"), beside = folder.path("town.gpkg");
+  const struct {
+    std::string value, name;
+  } cases[] = {{"town.gpkg", beside},
+               {"\"town.gpkg >> houses\"", beside + " >> houses"},
+               {beside, beside},
+               {"village.gpkg >> houses", "village.gpkg >> houses"}};
+  for (const auto& [value, name] : cases)
+    EXPECT_EQ(ControlLine(file, "Read GIS Building == " + value).inputName(), name);
+}
+
 TEST(Commands, SpatialDatabaseLiesBesideTheControlFile) {
   setSpatialDatabase(ControlLine("study/run.ctl", "Spatial Database == model.gpkg"));
   EXPECT_EQ(gisSettings().spatialDatabase, "study/model.gpkg");

@@ -87,6 +87,22 @@ TEST_F(CellmorphDamages, GoIntoTheFormatOfTheBuildings) {
   }
 }
 
+TEST_F(CellmorphDamages, AreWorkedOutFromAnyFolder) {
+  folder.write("town/brick.csv", "Depth,Damage\n0,7\n100,7\n");  // the one here comes first
+  folder.write("town/wood.csv", "Depth,Damage\n0,9\n100,9\n");
+  folder.write("town/flood.asc", asciiGrid({"6 6", "6 6"}));
+  writeMapInfoLayer(
+      folder, "town/sheds", {"Type Char(20)", "ID Char(20)", "Level Float", "F Float"},
+      {{"Point 131 221", R"("wood","a",5.5,1)"}, {"Point 131 221", R"("brick","b",5.5,1)"}});
+  folder.write("town/study.dmg",
+               "Read GIS Building == sheds.mif\nRead Curve Brick == brick.csv\n"
+               "Read Curve Wood == wood.csv\nRead Result 0.01 == flood.asc\n");
+  const ProgramResult result = run({"-damages", "town/study.dmg"});
+  ASSERT_EQ(result.status, 0) << result.output;
+  EXPECT_EQ(featuresOf(folder.path("town/sheds_Damages.mif")),
+            (Lines{"Wood|a|5.5|1|9|0|POINT (131 221)", "Brick|b|5.5|1|50|0|POINT (131 221)"}));
+}
+
 TEST_F(CellmorphDamages, SayWhatIsWrongInTheStudy) {
   folder.write("short.csv", "Depth,Damage\n1,2\n");
   folder.write("level.csv", "Depth,Damage\n1,2\n1,3\n");

@@ -29,11 +29,11 @@ using S = EGC_SETTINGS_TYPE;
 
 // ---- Commands
 
-// For commands whose value names a layer or grid.
+// For commands whose value names a layer or grid to read.
 template <void (*use)(S& settings, const std::string& name)>
-void named(S& settings, ControlLine& line) {
+void input(S& settings, ControlLine& line) {
   if (line.value().empty()) return line.refuseValue();
-  use(settings, withSpatialDatabase(line.fileName()));
+  use(settings, withSpatialDatabase(line.inputName()));
 }
 
 template <auto read>
@@ -60,9 +60,10 @@ void readGridMat(S& settings, const std::string& grid) {
 }
 
 template <auto setting>
-void nameOutput(S& settings, const std::string& layer) {
-  settings.*setting = layer;
-  gisFormatFromFileName(layer, false);  // ends the run before the work is done
+void nameOutput(S& settings, ControlLine& line) {
+  if (line.value().empty()) return line.refuseValue();
+  settings.*setting = withSpatialDatabase(line.fileName());
+  gisFormatFromFileName(settings.*setting, false);  // ends the run before the work is done
 }
 
 // The number of a command that needs sections. False when there is none.
@@ -112,22 +113,22 @@ void switchOff(S& settings, ControlLine& line) {
 }
 
 constexpr Command<S> commands[] = {
-    {"Read GIS Branch", named<readLines<xs_read_branches>>},
-    {"Read MI Branch", named<readLines<xs_read_branches>>},
-    {"Read GIS XS", named<readLines<xs_read_sections>>},
-    {"Read MI XS", named<readLines<xs_read_sections>>},
-    {"Read GIS FLC", named<addFlcLayer>},
-    {"Read MI FLC", named<addFlcLayer>},
+    {"Read GIS Branch", input<readLines<xs_read_branches>>},
+    {"Read MI Branch", input<readLines<xs_read_branches>>},
+    {"Read GIS XS", input<readLines<xs_read_sections>>},
+    {"Read MI XS", input<readLines<xs_read_sections>>},
+    {"Read GIS FLC", input<addFlcLayer>},
+    {"Read MI FLC", input<addFlcLayer>},
     {"Set XS dx", setSpacing},
     {"Set XS Mat", setMaterial},
     {"Set XS Z", setElevation},
-    {"Read Grid Z", named<readGridZ>},
-    {"Read Grid Mat", named<readGridMat>},
+    {"Read Grid Z", input<readGridZ>},
+    {"Read Grid Mat", input<readGridMat>},
     {"Branch Bendiness", switchOn<&S::egc_bendiness>},
     {"Write XS", switchOff<&S::egc_write_xs>},
     {"Write NWK", switchOff<&S::egc_write_nwk>},
-    {"Output Nwk", named<nameOutput<&S::egc_output_nwk_name>>},
-    {"Output XS", named<nameOutput<&S::egc_output_xs_name>>},
+    {"Output Nwk", nameOutput<&S::egc_output_nwk_name>},
+    {"Output XS", nameOutput<&S::egc_output_xs_name>},
     {"Set XS Buffer Distance", command::value<&S::egc_buffer_distance>},
     {"FLC per Unit Length", command::value<&S::egc_flc_per_length>},
     {"Write Check", switchOn<&S::egc_write_check>},

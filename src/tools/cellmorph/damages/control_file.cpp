@@ -33,7 +33,7 @@ void printCounts(std::string_view first, std::string_view second, std::size_t co
 }
 
 void addLayer(DamagesStudy& study, ControlLine& line) {
-  study.layers.push_back(line.value());
+  study.layers.push_back(line.inputName());
   printCounts("nGISF", "k", study.layers.size());
   if (study.layers.size() > mostLayers)
     failRun(joined("ERROR - Number of building polygons exceeds maximum: ",
@@ -42,7 +42,7 @@ void addLayer(DamagesStudy& study, ControlLine& line) {
     printLine("\nProjection check not yet implemented.");
     return;
   }
-  FeatureReader layer(line.value());
+  FeatureReader layer(study.layers[0]);
   layer.get_layer_projection();
   layer.close();
 }
@@ -56,7 +56,7 @@ void addCurve(DamagesStudy& study, ControlLine& line) {
         "file.");
   const std::string name = line.behind("Read Curve");
   printLine("\nFound new damages curve: ", name);
-  study.curves.push_back(readCurve(name, line.value(), study.maxpoints, curveWords));
+  study.curves.push_back(readCurve(name, line.inputName(), study.maxpoints, curveWords));
 }
 
 // "Read Result % 1" and "Read Result 0.01" are the same flood.
@@ -70,9 +70,9 @@ void addResult(DamagesStudy& study, ControlLine& line) {
   std::ranges::replace(probability, '%', ' ');
   float aep = 0;
   if (!strReadReal(probability, aep)) return line.refuseValue();
-  study.results.push_back({line.value(), isPercent ? aep : 100 * aep});
+  study.results.push_back({line.inputName(), isPercent ? aep : 100 * aep});
   // A wrong name shows before the work begins.
-  int id = gridOpenLayer(line.value(), GridMode::input);
+  int id = gridOpenLayer(study.results.back().name, GridMode::input);
   gridCloseLayer(id);
 }
 

@@ -81,13 +81,13 @@ void chooseMethod(S& settings, ControlLine& line) {
   settings.method = *method;
 }
 
-void readPoints(S& settings, ControlLine& line) { rf_read_points(line.value(), settings.points); }
+void readPoints(S& settings, ControlLine& line) { rf_read_points(line.inputName(), settings.points); }
 
 void addHyetograph(S& settings, ControlLine& line) {
   const std::string name = line.behind("Rainfall Hyetograph");
   printLine("New hyetogrpah :", name);
   settings.hyetographs.push_back(
-      readCurve(name, line.value(), settings.max_hyetograph_points, hyetographWords));
+      readCurve(name, line.inputName(), settings.max_hyetograph_points, hyetographWords));
 }
 
 constexpr Command<S> commands[] = {

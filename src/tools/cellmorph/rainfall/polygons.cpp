@@ -46,7 +46,7 @@ Gauge gaugeOfPolygon(const FeatureReader& layer, const RF_SETTINGS_TYPE& rain) {
 }
 
 void readPolygons(PolygonCells& cells, ControlLine& line) {
-  FeatureReader layer(line.value(), rainPolygonMessages);
+  FeatureReader layer(line.inputName(), rainPolygonMessages);
   while (layer.next("R")) {
     const auto gauge = static_cast<std::int32_t>(cells.result.gauges.size());
     cells.result.gauges.push_back(gaugeOfPolygon(layer, cells.rain));

@@ -39,7 +39,7 @@ std::int32_t pointAtCorner(const std::vector<RF_POINT_TYPE>& points, Point corne
 
 void readTriangles(TriangleLayers& layers, ControlLine& line) {
   constexpr std::size_t cornersOfRing = 4;  // the first one again at the end
-  FeatureReader layer(line.value(), rainPolygonMessages);
+  FeatureReader layer(line.inputName(), rainPolygonMessages);
   while (layer.next("R")) {
     if (layer.points().size() != cornersOfRing)
       failRun("ERROR - Polygon object is not a triangle.");
