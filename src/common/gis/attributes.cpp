@@ -34,8 +34,13 @@ bool GENERICATTRIBUTES::ValidateField(int field, const Value& value, bool isWrit
 }
 
 void GENERICATTRIBUTES::setPrecision(int field, int decimals) {
-  if (ValidateField(field, 0.0, true))
+  if (field >= 1 && std::cmp_less_equal(field, fields_.size()))
     fields_[static_cast<std::size_t>(field - 1)].decimals = decimals;
+}
+
+std::optional<int> GENERICATTRIBUTES::getPrecision(int field) const {
+  if (!ValidateField(field, 0.0, false)) return std::nullopt;
+  return fields_[static_cast<std::size_t>(field - 1)].decimals;
 }
 
 std::optional<double> GENERICATTRIBUTES::getDoubleRounded(int field) const {

@@ -29,8 +29,9 @@ class GENERICATTRIBUTES {
   void setDouble(int field, double value) { set(field, value); }
   void setText(int field, std::string_view value) { set(field, std::string(value)); }  // and dates
   void setLogical(int field, bool value) { set(field, value); }
-  // Decimals that a real number is rounded to; those that its layer declares. 0: none.
+  // Decimals that a real number is rounded to, at first those that its layer declares. 0: none.
   void setPrecision(int field, int decimals);
+  std::optional<int> getPrecision(int field) const;
 
   std::optional<std::int64_t> getInteger(int field) const { return get<std::int64_t>(field); }
   std::optional<double> getDoubleRounded(int field) const;
