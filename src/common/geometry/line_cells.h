@@ -25,14 +25,14 @@ struct CellSize {
 
 CellIndex cellOf(Point point, CellSize size);
 
-// Cells from a to b, one for each row or column, whichever the segment crosses more steeply: that
-// in which it crosses the middle of the row or column. At both ends the cell also counts when the
-// segment passes its middle in the other direction, or ends in line with it.
+// The cells along a segment, from a to b: one for each column whose middle it passes, or for each
+// row when it rises by more than it runs. In the cells where it ends it may also pass the middle of
+// the other direction, or end right on one.
 std::vector<CellIndex> gridline_5(Point a, Point b, CellSize size);
-// The same without the cells that are only ended in line with. At the ends the middle of the other
-// direction may be passed in any cell, which then counts twice.
+// Ending on a middle isn't enough here, and near the ends the other direction's middle may be
+// passed in a further cell, which then counts twice.
 std::vector<CellIndex> gridline(Point a, Point b, CellSize size);
-// Rows or columns, whichever the segment crosses the middle of more often. Touching is crossing. A
+// One for each column or row, whichever it passes the middles of more often. Touching is passing. A
 // segment without length has the cell in which it lies.
 std::vector<CellIndex> gridline_centres(Point a, Point b, CellSize size);
 

@@ -21,7 +21,7 @@ namespace vortan {
 namespace {
 
 constexpr float noValue = -99999.0f;
-constexpr std::size_t nameLength = 1000;
+constexpr int nameLength = 1000;
 
 using Head = std::array<std::int32_t, 20>;
 enum Source : std::int32_t { fromCsv = 1, fromTs1 = 2 };
@@ -34,10 +34,11 @@ std::int32_t kindOf(std::string_view extension, std::string_view routine) {
 
 // ---- Whether there is one
 
-std::int64_t sizeAsIn(const Head& head) {
-  const std::int64_t rows = head[2], columns = head[3];
-  const std::int64_t blocks = head[4] == fromTs1 ? 3 : 1, times = head[4] == fromTs1 ? rows : 0;
-  return 160 + columns * (4 * blocks + std::int64_t{nameLength} + 4 * rows) + 4 * times;
+// A real number, as a damaged head may hold anything.
+double sizeAsIn(const Head& head) {
+  const double rows = head[2], columns = head[3];
+  const bool hasTimes = head[4] == fromTs1;
+  return 160 + columns * ((hasTimes ? 12 : 4) + nameLength + 4 * rows) + (hasTimes ? 4 * rows : 0);
 }
 
 bool isWhole(const std::string& cache, std::int32_t kind, Source source) {
@@ -46,7 +47,7 @@ bool isWhole(const std::string& cache, std::int32_t kind, Source source) {
   if (!file.open(cache, FileUnit::Access::read) || !file.readAt(0, &head, sizeof head))
     return false;
   return head[0] == 1 && head[1] == kind && head[2] > 0 && head[3] > 0 && head[4] == source &&
-         file.size() == sizeAsIn(head);
+         static_cast<double>(file.size()) == sizeAsIn(head);
 }
 
 // ---- Reading tables
@@ -79,6 +80,41 @@ std::vector<Column> columnsNamed(std::span<const std::string_view> names) {
   for (const std::string_view name : names)
     columns.push_back({std::string(strTrim(strRemoveQuotes(name))), {}});
   return columns;
+}
+
+// The rows from the first with a number to the last before one without. `line` counts those before.
+void readCsvRows(FileUnit& in, std::int64_t line, std::vector<Column>& columns) {
+  std::vector<float> row(columns.size());
+  for (std::string_view text; in.readLine(text);) {
+    ++line;
+    const std::vector<std::string_view> fields = fieldsOf(text);
+    bool hasValue = false;
+    for (std::size_t i = 0; i < row.size(); ++i) {
+      row[i] = noValue;
+      hasValue |= i < fields.size() && readNumber(fields[i], row[i]);
+    }
+    if (hasValue) {
+      for (std::size_t i = 0; i < row.size(); ++i) columns[i].values.push_back(row[i]);
+    } else if (columns.front().values.empty()) {
+      announce(joined("CHECK 0161 - Skipping line number ", strFromInt(line),
+                      " at start of file which contains no valid data\nLine : ", text));
+    } else {
+      announce(joined("CHECK 0162 - No valid data on line number ", strFromInt(line),
+                      " assuming end of .csv file\nFinal Line : ", text));
+      return;
+    }
+  }
+}
+
+void report(std::span<const Column> columns) {
+  announce(joined("Found ", strFromInt(std::ssize(columns.front().values)), " rows of data"));
+  for (std::size_t i = 0; i < columns.size(); ++i) {
+    const std::string number = strFromInt(static_cast<std::int64_t>(i) + 1);
+    const std::int32_t count = columns[i].count();
+    announce(joined("Column ", number, ": with name \"", columns[i].name, "\" has ",
+                    strFromInt(count), " rows of data"));
+    if (count == 0) announce("WARNING 0163 - No valid data for column number: " + number);
+  }
 }
 
 // How many hours the unit has in which a column of times says that it counts.
@@ -146,12 +182,9 @@ class CacheWriter {
   }
 
   void writeHead(std::int32_t kind, std::span<const Column> columns, Source source) {
-    Head head;
-    head.fill(-1);
-    const auto rows = static_cast<std::int32_t>(columns.front().values.size());
-    std::ranges::copy(std::array{1, kind, rows, static_cast<std::int32_t>(columns.size()),
-                                 static_cast<std::int32_t>(source)},
-                      head.begin());
+    Head head{1, kind, static_cast<std::int32_t>(columns.front().values.size()),
+              static_cast<std::int32_t>(columns.size()), source};
+    std::fill(head.begin() + 5, head.end(), -1);
     write(std::span<const std::int32_t>(head));
     write(std::span<const float>(std::vector(head.size(), -1.0f)));
   }
@@ -205,8 +238,8 @@ bool xf_cache_is_current(const std::string& input, std::string& cache, std::stri
   std::error_code error;
   const auto tableTime = std::filesystem::last_write_time(findInputFile(input), error);
   const bool isNewer = !error && std::filesystem::last_write_time(cache, error) > tableTime;
-  announce(isNewer && !error ? "it is" : "it isn't");
-  return isNewer && !error;
+  announce(isNewer ? "it is" : "it isn't");
+  return isNewer;
 }
 
 void csv_to_binary(const std::string& csv, std::int64_t linesBeforeNames,
@@ -220,36 +253,10 @@ void csv_to_binary(const std::string& csv, std::int64_t linesBeforeNames,
   std::vector<Column> columns = columnsNamed(fieldsOf(number > linesBeforeNames ? line : ""));
   announce(joined("Found ", strFromInt(std::ssize(columns)), " columns based on header line."));
 
-  std::vector<float> row(columns.size());
-  while (in->readLine(line)) {
-    ++number;
-    const std::vector<std::string_view> fields = fieldsOf(line);
-    bool hasValue = false;
-    for (std::size_t i = 0; i < row.size(); ++i) {
-      row[i] = noValue;
-      hasValue |= i < fields.size() && readNumber(fields[i], row[i]);
-    }
-    if (hasValue) {
-      for (std::size_t i = 0; i < row.size(); ++i) columns[i].values.push_back(row[i]);
-    } else if (columns.front().values.empty()) {
-      announce(joined("CHECK 0161 - Skipping line number ", strFromInt(number),
-                      " at start of file which contains no valid data\nLine : ", line));
-    } else {
-      announce(joined("CHECK 0162 - No valid data on line number ", strFromInt(number),
-                      " assuming end of .csv file\nFinal Line : ", line));
-      break;
-    }
-  }
+  readCsvRows(*in, number, columns);
   in.close();
   if (columns.front().values.empty()) failRun("ERROR 0164 - No valid data found in file " + csv);
-  announce(joined("Found ", strFromInt(std::ssize(columns.front().values)), " rows of data"));
-  for (std::size_t i = 0; i < columns.size(); ++i) {
-    const std::string column = strFromInt(static_cast<std::int64_t>(i) + 1);
-    const std::int32_t count = columns[i].count();
-    announce(joined("Column ", column, ": with name \"", columns[i].name, "\" has ",
-                    strFromInt(count), " rows of data"));
-    if (count == 0) announce("WARNING 0163 - No valid data for column number: " + column);
-  }
+  report(columns);
 
   CacheWriter out(cache);
   out.writeHead(kind, columns, fromCsv);
