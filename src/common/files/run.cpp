@@ -5,6 +5,7 @@
 #include <exception>
 #include <functional>
 #include <new>
+#include <stdexcept>
 #include <utility>
 
 #include "common/files/diagnostic_file.h"
@@ -21,6 +22,8 @@
 namespace vortan {
 
 namespace {
+
+constexpr std::string_view outOfMemory = "ERROR - Could not allocate enough memory (RAM).";
 
 std::string startedAs;
 
@@ -41,7 +44,9 @@ RunEnd endOf(const Routine& routine) {
   } catch (RunEnd& end) {
     return std::move(end);
   } catch (const std::bad_alloc&) {
-    message = "ERROR - Could not allocate enough memory (RAM).";
+    message = outOfMemory;
+  } catch (const std::length_error&) {  // more than any memory holds
+    message = outOfMemory;
   } catch (const std::exception& problem) {
     message = problem.what();
     if (!message.starts_with("ERROR")) message.insert(0, "ERROR - ");

@@ -8,6 +8,8 @@ namespace vortan::cellmorph {
 
 // Fills inputFiles and output. Operations that write no grids have no rule.
 void settleFiles(Settings& settings, const OutputRule* rule);
+// The projection of -a_srs, in the form that the output's format has.
+void takeGivenProjection(Settings& settings);
 void readCreationArgs(Settings& settings);
 
 }  // namespace vortan::cellmorph

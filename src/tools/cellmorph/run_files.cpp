@@ -181,14 +181,18 @@ void findProjection(Settings& settings) {
               " projection.");
     break;
   }
+}
+
+}  // namespace
+
+void takeGivenProjection(Settings& settings) {
   if (settings.projectionText.empty()) return;
+  const GridFormat& format = *settings.output.format;
   if (format.code == GRID_FORMAT_GPKG)
     settings.ownProjection.gpkg = readGpkgProjection(settings.projectionText);
   else if (format.hasPrjText)
     settings.ownProjection.prj = readPrjFile(settings.projectionText);
 }
-
-}  // namespace
 
 void settleFiles(Settings& settings, const OutputRule* rule) {
   if (rule) leaveOutTypedOutputs(settings, *rule);
@@ -198,6 +202,7 @@ void settleFiles(Settings& settings, const OutputRule* rule) {
   settings.output = outputPlace(settings, *rule, settings.inputFiles);
   showOutput(settings, *rule);
   findProjection(settings);
+  takeGivenProjection(settings);
 }
 
 }  // namespace vortan::cellmorph

@@ -103,8 +103,9 @@ TEST_F(CellmorphRainfall, NamesStepsAfterTheirTimes) {
 TEST_F(CellmorphRainfall, FillsOneNetcdfFile) {
   const std::string lines =
       "RF Interpolation Method == IDW\nIDW Max Distance == 9\nRF Grid Format == NC\n";
-  ASSERT_EQ(runFile(lines).status, 0);
-  EXPECT_EQ(folder.names().size(), 7U);  // that file, the empty index and what was there before
+  folder.write("site.prj", "GEOGCS[\"WGS 84\"]");
+  ASSERT_EQ(runFile(lines, {"-a_srs", "site.prj"}).status, 0);
+  EXPECT_EQ(folder.names().size(), 8U);  // that file, the empty index and what was there before
   NetcdfFile file = NetcdfFile::open(folder.path("rain.nc"));
   EXPECT_EQ(file.text(NC_GLOBAL, "title"), "Gridded Rainfall");
   std::map<std::string, std::vector<float>> values;
@@ -115,6 +116,7 @@ TEST_F(CellmorphRainfall, FillsOneNetcdfFile) {
     ncCall("get", nc_get_var_float, file, id, numbers.data());
   }
   file.close();
+  EXPECT_TRUE(values.contains("crs"));
   EXPECT_EQ(values["time"][1], 1);
   EXPECT_EQ(values["y"][1], 15);
   EXPECT_EQ(values["rainfall_depth"],
@@ -155,6 +157,7 @@ TEST_F(CellmorphRainfall, SaysWhatIsWrongInTheFile) {
        "ERROR - Could not find rainfall hyetogpraph with name: C\n"},
       {"RF Interpolation Method == POLY", "ERROR - No rainfall points or polygons found."},
       {poly + "areas.mif", "ERROR - No rainfall points inside region."},
+      {"RF Interpolation Method == TIN", "ERROR - No rainfall triangles found."},
       {tin + "mesh.mif", "ERROR - No point found snapped to triangle vertex"},
       {tin + "squares.mif", "ERROR - Polygon object is not a triangle."},
   };

@@ -17,6 +17,7 @@
 #include "host/threads.h"
 #include "tools/cellmorph/operations.h"
 #include "tools/cellmorph/outputs.h"
+#include "tools/cellmorph/preparation.h"
 
 namespace vortan::cellmorph {
 namespace {
@@ -33,8 +34,11 @@ class Outputs {
     const std::string name =
         run.outputName.empty() ? pathStripExtension(run.inputFiles[0]) : run.outputName;
     run_.output = placeOf(name, *gridFormat(code));
-    if (code == GRID_FORMAT_NC || rain.grid_format == GRID_FORMAT_NC)
+    takeGivenProjection(run_);
+    if (code == GRID_FORMAT_NC || rain.grid_format == GRID_FORMAT_NC) {
       netcdf_ = placeOf(name, *gridFormat(GRID_FORMAT_NC));
+      printLine("\nOpening output .nc file: ", netcdf_->name.file);
+    }
     constexpr int unpacked = 1;  // which is fast, and any program reads it
     if (run.creationArgs.empty()) gridSetCompressionMethod(unpacked, GRID_FORMAT_NC);
     for (const char* text : {"TITLE=Gridded Rainfall", "SOURCE=cellmorph utility",

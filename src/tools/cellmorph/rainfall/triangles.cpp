@@ -61,6 +61,7 @@ std::vector<Corners> rf_read_triangles(const RF_SETTINGS_TYPE& rain) {
   printLine("Searching rainfall control file for triangles: ", rain.lines[0].file());
   TriangleLayers layers{rain.points, {}};
   for (ControlLine line : rain.lines) line.apply(commands, layers);
+  if (layers.triangles.empty()) failRun("ERROR - No rainfall triangles found.");
   printLine("\n Finished reading rainfall polygons.");
   return std::move(layers.triangles);
 }
