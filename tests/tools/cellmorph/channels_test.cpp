@@ -232,6 +232,8 @@ Write Check == on
 
 TEST_F(CellmorphChannels, MistakesEndTheRun) {
   writeCutLines({{"Line 120 250 120 260", R"("",0,"T","T","","",0)"}});
+  writeMapInfoLayer(folder, "1d_cut_b", cutLineColumns,
+                    {{"Line 120 220 120 240", R"("B",0,"T","T","","",0)"}});
   writeMapInfoLayer(folder, "zero", {"FLC Float"}, {{region("0 0, 1 0, 1 1"), "0"}});
   const std::string sections = "Read GIS XS == 1d_cut_a.mif\n";
   const struct {
@@ -243,7 +245,7 @@ TEST_F(CellmorphChannels, MistakesEndTheRun) {
       {sections + "Set XS Z == high", "ERROR - Reading following line in classes file:"},
       {"Read GIS Branch ==", "ERROR - Reading following line in classes file:"},
       {sections, "ERROR - Cross-section must either have a source specified or cross a branch."},
-      {"Read GIS Branch == 1d_br_a.mif\nRead GIS FLC == zero.mif",
+      {"Read GIS XS == 1d_cut_b.mif\nRead GIS FLC == zero.mif",
        "ERROR - No FLC value specified on region."},
   };
   for (const auto& [lines, message] : cases) {
@@ -251,6 +253,7 @@ TEST_F(CellmorphChannels, MistakesEndTheRun) {
     EXPECT_EQ(result.status, 1) << lines;
     EXPECT_TRUE(result.printed(message)) << result.output;
   }
+  EXPECT_FALSE(folder.has("1d_xs_b.mif") || folder.has("B.csv"));
   const ProgramResult result = run({"-xs", "1d_cut_a.mif", "dem.asc", "-mat", "soil.shp"});
   EXPECT_EQ(result.status, 1);
   EXPECT_TRUE(result.printed("ERROR - Vector materials not yet supported..."));

@@ -1,5 +1,6 @@
 // -egc: a network and its cross-sections as a control file asks for them.
 #include "common/control/commands.h"
+#include "common/files/output_file.h"
 #include "common/files/paths.h"
 #include "common/files/run.h"
 #include "common/gis/formats.h"
@@ -192,6 +193,7 @@ void channels(const Settings& settings) {
     if (line.apply(commands, egc) == CommandResult::unreadable)
       failRun("ERROR - Reading following line in classes file:", joined("\n", line.text(), "\n"));
 
+  OutputSet outputs;  // layers name the tables: all replace older ones, or none does
   fillGaps(lines.sections);
   xs_snap_sections(lines);
   xs_write_sections_output(egc);
@@ -203,6 +205,7 @@ void channels(const Settings& settings) {
   if (egc.egc_flc_per_length > 0)
     for (XS_CHANNEL_TYPE& channel : network) channel.attributes.Exit_Loss = egc.egc_flc_per_length;
   if (egc.egc_write_nwk) writeNetworks(egc, network);
+  outputs.takeNames();
 }
 
 }  // namespace vortan::cellmorph

@@ -1,4 +1,5 @@
 // -xs: tables of cross-sections from grids, with the network between them.
+#include "common/files/output_file.h"
 #include "common/files/run.h"
 #include "common/gis/layer_names.h"
 #include "common/gpkg/catalogue.h"
@@ -32,6 +33,7 @@ void crossSections(const Settings& settings) {
   printLine("\nInitialising cross-section array...\n   Done.");
   RiverLines lines;
   xs_read_sections(settings.sectionLayer, lines);
+  OutputSet outputs;  // layers name the tables: all replace older ones, or none does
   if (!settings.branchLayer.empty()) {
     printLine("\nInitialising branches...\n   Done.");
     xs_read_branches(settings.branchLayer, lines);
@@ -67,6 +69,7 @@ void crossSections(const Settings& settings) {
   }
   fillGaps(lines.sections);
   xs_write_csv(lines.sections, withMaterials);
+  outputs.takeNames();
 }
 
 }  // namespace vortan::cellmorph

@@ -3,7 +3,6 @@
 #include <atomic>
 #include <cmath>
 
-#include "common/files/output_file.h"
 #include "common/files/run.h"
 #include "common/geometry/measures.h"
 #include "common/messages/messages.h"
@@ -147,13 +146,11 @@ void xs_write_csv(const std::vector<XS_SECTION_TYPE>& sections, bool withMateria
                         appendFixed(row, std::int64_t{std::llround(samples[i].mat)}, 8);
                       });
   };
-  OutputSet tables;
   for (const XS_SECTION_TYPE& section : sections) {
     if (!section.extract) continue;
     printLine("Writing cross-section data to: ", section.attributes.Source);
     writeTable(section);
   }
-  tables.takeNames();
 }
 
 }  // namespace vortan::cellmorph

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "common/files/output_file.h"
 #include "common/files/paths.h"
 #include "common/files/run.h"
 #include "common/files/text_files.h"
@@ -73,6 +74,7 @@ void dmg_write_gis(const OutputNames& names, const DamagesStudy& study,
                    const std::vector<BUILDING_TYPE>& buildings) {
   constexpr float aad = 0;  // not worked out yet
   printLine("Writing building damages data to GIS...");
+  OutputSet files;
   FeatureWriter layer(names.layer, "PR", damageFields(study.results));
   OutputText table(names.table);
   table->writeLine(tableHeading(study.results));
@@ -95,6 +97,7 @@ void dmg_write_gis(const OutputNames& names, const DamagesStudy& study,
   printLine("\n Finished write building damages data.");
   layer.close();
   table.close();
+  files.takeNames();
 }
 
 }  // namespace
