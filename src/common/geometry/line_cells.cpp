@@ -70,6 +70,7 @@ std::vector<CellIndex> cellsAlong(Point a, Point b, CellSize size, bool testsEnd
   if (a == b) return cells;
   const Walk walk(a, b, size, std::abs(b.y - a.y) > std::abs(b.x - a.x));
   const std::int64_t first = walk.first(), last = walk.last(), step = first < last ? 1 : -1;
+  cells.reserve(static_cast<std::size_t>(std::abs(last - first)) + 1);
   for (std::int64_t i = first;; i += step) {
     const Point end = i == first ? walk.from : walk.to;
     const bool isEnd = i == first || i == last;

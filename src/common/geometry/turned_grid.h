@@ -12,9 +12,9 @@ struct TurnedGrid {
   Point column;  // the step from one column to the next; the next row lies as far to its left
 
   // Between nodes, too.
-  Point node(double row, double column_) const {
-    return {origin.x + column.x * column_ - column.y * row,
-            origin.y + column.y * column_ + column.x * row};
+  Point node(double rows, double columns) const {
+    return {origin.x + column.x * columns - column.y * rows,
+            origin.y + column.y * columns + column.x * rows};
   }
 };
 
