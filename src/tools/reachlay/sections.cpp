@@ -64,7 +64,11 @@ class SdfLines {
   }
   std::string_view text() const { return text_; }
   std::string number() const { return strFromInt(number_); }
-  bool has(std::string_view keyword) const { return strContainsNoCase(text_, keyword); }
+  // Names in the file may hold the words: "NODE NAME:River Bend:".
+  bool beginsWith(std::string_view keyword) const {
+    const std::size_t start = std::min(text_.find_first_not_of(" \t"), text_.size());
+    return strEqualNoCase(text_.substr(start, keyword.size()), keyword);
+  }
 
  private:
   FileUnit& file_;
@@ -143,7 +147,7 @@ void GetSdfLevees(SdfLines& lines, SDF_SECTION& section) {
   section.levees.clear();
   bool isBehind = false;
   while (!isBehind && lines.next()) {
-    isBehind = lines.has(":");
+    isBehind = lines.text().find(':') != std::string_view::npos;
     if (!isBehind && !readLevee(lines, section.levees.emplace_back()))
       failLine(lines, "GetSdfLevees");
   }
@@ -172,7 +176,7 @@ constexpr Block blocks[] = {{"CUT LINE", GetSdfCutline},
 void readHeader(SdfLines& lines, SDF_SECTION& section) {
   const auto read = [&](std::string_view keyword, std::string_view complaint, std::string& value) {
     if (!lines.next()) return;
-    if (lines.has(keyword))
+    if (lines.beginsWith(keyword))
       value = strTrimRight(lines.text().substr(lines.text().find(':') + 1));
     else
       printLine("\nError Expecting ", complaint, " on ", lines.number());
@@ -202,26 +206,26 @@ std::vector<SDF_SECTION> readSections(FileUnit& file) {
   SDF_SECTION section;
   bool isOpen = false;
   while (lines.next()) {
-    if (lines.has("BEGIN CROSS-SECTIONS:")) {
+    if (lines.beginsWith("BEGIN CROSS-SECTIONS:")) {
       printFound(lines, "BEGIN CROSS-SECTIONS:");
-    } else if (lines.has("CROSS-SECTION:")) {
+    } else if (lines.beginsWith("CROSS-SECTION:")) {
       printFound(lines, "new cross-section");
       if (isOpen) warnUnfinished(section);
       isOpen = true;
       section = {section.streamId, section.reachId, section.stationText};
       readHeader(lines, section);
-    } else if (isOpen && lines.has("END:")) {
+    } else if (isOpen && lines.beginsWith("END:")) {
       printLine("\nEnd of section processing... ");
       checkStation(section);
       sections.push_back(section);
       isOpen = false;
-    } else if (lines.has("END CROSS-SECTIONS") || lines.has("ENDSTREAMNETWORK")) {
-      printFound(lines,
-                 lines.has("END CROSS-SECTIONS") ? "END CROSS-SECTIONS" : "ENDSTREAMNETWORK");
+    } else if (lines.beginsWith("END CROSS-SECTIONS") || lines.beginsWith("ENDSTREAMNETWORK")) {
+      printFound(lines, lines.beginsWith("END CROSS-SECTIONS") ? "END CROSS-SECTIONS"
+                                                               : "ENDSTREAMNETWORK");
       break;
     } else if (isOpen) {
-      const auto block =
-          std::ranges::find_if(blocks, [&](const Block& each) { return lines.has(each.keyword); });
+      const auto block = std::ranges::find_if(
+          blocks, [&](const Block& each) { return lines.beginsWith(each.keyword); });
       if (block != std::end(blocks)) block->read(lines, section);
     }
   }

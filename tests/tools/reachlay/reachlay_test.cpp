@@ -33,7 +33,8 @@ BEGIN CROSS-SECTIONS:
     STREAM ID:Creek
     REACH ID:Upper/North
     STATION:5300.5 *copied
-    NVALUES:
+    NODE NAME:Weir at the surface line, Great Bend:
+	NVALUES:
       0, 0.06
       0.25, 0.03
       0.5, 0.05
