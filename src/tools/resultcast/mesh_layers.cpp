@@ -67,7 +67,10 @@ void write_mesh_layer(const OutputContext& context, const std::string& name) {
 void write_max_depth_layer(const MESH_2DM_TYPE& mesh, const Inundation& inundation,
                            const std::string& name) {
   using enum GisFieldType;
-  FeatureWriter layer(name, "R", {{"Grid_Ref", integer}, {"Max_Depth", real}, {"Time_Wet", real}});
+  FeatureWriter layer(name, "R",
+                      {{"Grid_Ref", integer},
+                       {joined("Max_", strToIdentifier(inundation.quantity)), real},
+                       {"Time_Wet", real}});
   layer.style(pen, brush);
   forEachRegion(mesh, [&](std::int64_t number, const MESH_ELEMENT_TYPE& element,
                           const std::vector<Point>& ring) {
@@ -79,7 +82,7 @@ void write_max_depth_layer(const MESH_2DM_TYPE& mesh, const Inundation& inundati
           10, 2);
     };
     layer.write(GisKind::region, ring,
-                {{number, 10}, mean(inundation.depth), mean(inundation.duration)});
+                {{number, 10}, mean(inundation.greatest), mean(inundation.duration)});
   });
   layer.close();
 }

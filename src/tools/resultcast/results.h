@@ -45,9 +45,11 @@ std::unique_ptr<MeshResults> openDatResults(const CAST_OPTIONS& options, const M
 std::unique_ptr<MeshResults> openXmdfResults(const CAST_OPTIONS& options,
                                              const MESH_2DM_TYPE& mesh);
 
-// Of every node the greatest depth and how long it was wet. What the file doesn't have is empty.
+// Of every node the greatest depth, or what -type names in its place ("Water Level"), and how long
+// it was wet. What the file doesn't have is empty.
 struct Inundation {
-  std::vector<float> depth, duration;
+  std::string quantity{};
+  std::vector<float> greatest{}, duration{};
 };
 Inundation xmdf_find_max_and_inundation(const CAST_OPTIONS& options, const MESH_2DM_TYPE& mesh);
 

@@ -229,32 +229,33 @@ class XmdfResults : public MeshResults {
 
 Inundation xmdf_find_max_and_inundation(const CAST_OPTIONS& options, const MESH_2DM_TYPE& mesh) {
   const std::string code = options.dataType.empty() ? "d" : options.dataType;
-  printLine("\nSearching for Maximum ", resultTypeWithCode(code),
-            " and period of inundation datasets in ", options.input);
+  Inundation found{std::string(resultTypeWithCode(code))};
+  if (found.quantity.empty()) found.quantity = code;
+  printLine("\nSearching for Maximum ", found.quantity, " and period of inundation datasets in ",
+            options.input);
   return orFail(joined("ERROR - Reading maximums while reading ", options.input), [&] {
     const XMDF_FILE_TYPE file(options.input);
     const auto read = [&](std::string_view what, auto isWanted) {
       std::vector<float> values;
-      const auto found = std::ranges::find_if(file.datasets, isWanted);
-      if (found == file.datasets.end() || found->isVector) {
+      const auto wanted = std::ranges::find_if(file.datasets, isWanted);
+      if (wanted == file.datasets.end() || wanted->isVector) {
         printLine("Warning - No ", what, " dataset found for file: ", options.input);
         return values;
       }
-      printLine("   Found: \"", found->path, "\".");
-      const XMDF_DATASET data(file.id, found->path);
+      printLine("   Found: \"", wanted->path, "\".");
+      const XMDF_DATASET data(file.id, wanted->path);
       checkResultSize({".xmdf", data.valueCount(), mesh.elements.size()}, options, mesh);
       values.resize(data.valueCount());
       data.readValues({}, {0, values.size()}, values);
       return values;
     };
-    Inundation found;
-    found.depth = read("maximum depth", [&](const XMDF_DATASET_TYPE& dataset) {
+    found.greatest = read("maximum depth", [&](const XMDF_DATASET_TYPE& dataset) {
       return dataset.isIn("Maximums") && isOfType(dataset, code);
     });
     found.duration = read("period of inundation", [](const XMDF_DATASET_TYPE& dataset) {
       return dataset.isIn("Times") && strContainsNoCase(dataset.name, "Duration Above");
     });
-    if (found.depth.empty() && found.duration.empty())
+    if (found.greatest.empty() && found.duration.empty())
       failRun("ERROR - Required water level data could not be found in " + options.input);
     return found;
   });

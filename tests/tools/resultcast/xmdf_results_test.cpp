@@ -84,6 +84,8 @@ TEST_F(ResultcastXmdf, WritesInundationBesideTheTable) {
   ASSERT_EQ(run({"-txt", "-typeh", "-max", "x.xmdf"}).status, 0);
   EXPECT_EQ(featuresOf(folder.path("x_h.txt_R.shp"))[0],
             "1|2.5|2.5|POLYGON ((0 0,0 10,10 10,10 0,0 0))");
+  EXPECT_EQ(fieldsOf(folder.path("x_h.txt_R.shp")),
+            "Grid_Ref Integer,Max_WaterL Real,Time_Wet Real");
   // The file has no maximum of this type.
   ASSERT_EQ(run({"-txt", "-typev", "-t0", "x.xmdf"}).status, 0);
   EXPECT_EQ(featuresOf(folder.path("x_v.txt_R.shp"))[0],
