@@ -18,8 +18,8 @@ PointSamples::PointSamples(const MESH_2DM_TYPE& mesh, std::vector<Point> points)
   for (std::size_t i = 0; i < mesh.elements.size(); ++i) {
     if (mesh.elements[i].removed) continue;
     Point low = place(mesh.elements[i].nodes[0]), high = low;
-    for (const std::int32_t corner : mesh.elements[i].corners()) {
-      const Point point = place(corner);
+    for (const std::int32_t node : mesh.elements[i].allNodes()) {
+      const Point point = place(node);
       low = {std::min(low.x, point.x), std::min(low.y, point.y)};
       high = {std::max(high.x, point.x), std::max(high.y, point.y)};
     }

@@ -38,6 +38,20 @@ TEST_F(ResultcastProfiles, CompareWithObservations) {
   EXPECT_EQ(featuresOf(folder.path("marks_x_h_2.5.mif")), Lines{"first|2.5|99999|POINT (5 5)"});
 }
 
+TEST_F(ResultcastProfiles, KnowTheSidesOfNineNodes) {
+  // The middle of the eastern side lies farther out than its ends. Values are x.
+  folder.write("n.2dm", meshHeader() +
+                            "E9Q 1 1 2 3 4 5 6 7 8 9 1 1 1 0\nE3T 2 1 2 9 1 0 0 0 S\n"
+                            "E3T 3 1 9 8 1 0 0 0 S\nND 1 0 0 0 0 0 0 0\nND 2 5 0 0 0 0 0 0\n"
+                            "ND 3 10 0 0 0 0 0 0\nND 4 11 5 0 0 0 0 0\nND 5 10 10 0 0 0 0 0\n"
+                            "ND 6 5 10 0 0 0 0 0\nND 7 0 10 0 0 0 0 0\nND 8 0 5 0 0 0 0 0\n"
+                            "ND 9 5 5 0 0 0 0 0\n");
+  folder.write("n_h.dat", datFile({{1, {0, 5, 10, 11, 10, 5, 0, 0, 5}, {1, 1, 1}}}));
+  writeMapInfoLayer(folder, "gauges", {"Level Float"}, {{"Point 10.5 5", "10"}});
+  ASSERT_EQ(run({"-cp", "gauges.mif", "n_h.dat"}).status, 0);
+  EXPECT_EQ(featuresOf(folder.path("gauges_n_h_1..mif")), Lines{"10|10.5|0.5|POINT (10.5 5.0)"});
+}
+
 TEST_F(ResultcastProfiles, FollowLines) {
   writeMapInfoLayer(folder, "lines", {"Name Char(20)"},
                     {{"Pline 3\n0 0\n10 0\n10 10", "\"bend\""}, {"Line 5 5 31 5", "\"to/pipe\""}});
