@@ -1,13 +1,17 @@
 // stringlay's main routine.
 #include "common/files/run.h"
 
+#include <algorithm>
+
 #include "common/files/command_line.h"
 #include "common/files/paths.h"
 #include "common/gis/projection.h"
 #include "common/gis/projection_template.h"
 #include "common/messages/messages.h"
+#include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
+#include "host/file.h"
 #include "tools/stringlay/conversions.h"
 #include "tools/stringlay/usage.h"
 
@@ -61,14 +65,40 @@ Settings readOptions(const Arguments& arguments) {
   return settings;
 }
 
-// Where no name is given it is that of an input, and never one that stands on the command line.
+// Tells by its first lines whether a 12d file or a MapInfo layer comes from stringlay.
+bool isOwnOutput(File& file) {
+  constexpr std::string_view marks[] = {"\n  breakline line\n  colour    red\n  style     1\n",
+                                        "\n  // xy location of symbol\n",
+                                        "\n  String_Type Char(20)\n", "\n  Source Char("};
+  std::string start(4096, '\0');
+  start.resize(static_cast<std::size_t>(std::max<std::int64_t>(0, file.read(start.data(), 4096))));
+  return std::ranges::any_of(marks,
+                             [&](std::string_view mark) { return start.find(mark) != start.npos; });
+}
+
+// Conversions lose attributes, colours and names. So an output that the user hasn't named replaces
+// neither a file on the command line nor one of another program: the survey that a layer was made
+// of, or the layer of which strings were made.
+bool mayReplace(const Settings& settings, const std::string& name) {
+  for (const std::string& input : {settings.input, settings.second})
+    if (pathCanonical(name) == pathCanonical(input)) return false;
+  File file;
+  const bool isShapefile = pathExtension(name) == ".shp";  // whose files have names of their own
+  return isShapefile || !file.open(name, File::Mode::read) || isOwnOutput(file);
+}
+
+// Where no name is given it is that of an input.
 std::string outputName(const Settings& settings, const std::string& input,
                        std::string_view extension) {
   if (!settings.output.empty()) return withExtension(settings.output, extension);
-  const std::string stem = pathStripExtension(input), name = joined(stem, extension);
-  const bool isTaken = pathCanonical(name) == pathCanonical(settings.input) ||
-                       pathCanonical(name) == pathCanonical(settings.second);
-  return isTaken ? joined(stem, "_2", extension) : name;
+  const std::string stem = pathStripExtension(input), usual = joined(stem, extension);
+  std::string name = usual;
+  for (int number = 2; !mayReplace(settings, name); ++number)
+    name = joined(stem, "_", strFromInt(number), extension);
+  if (name != usual)
+    msgWrite(1, joined("WARNING - \"", usual, "\" is an input or of another program, and stays."),
+             joined("          Writing \"", name, "\" in its place."));
+  return name;
 }
 
 void convertTo12d(const Settings& settings) {

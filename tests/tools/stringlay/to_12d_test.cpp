@@ -199,6 +199,32 @@ string 3d {
   EXPECT_EQ(folder.read("a_L_dangles_L.prj"), "PROJCS[\"plane\"]\n");
 }
 
+// A survey stays when a layer that was made of it is converted back, and so does a layer. What
+// stringlay has written is replaced.
+TEST(Stringlay, KeepsFilesOfOtherPrograms) {
+  const std::string survey =
+      "model \"Mill\"\nstring 3d {\n name \"kerb\"\n data {\n1 2 3\n4 5 6\n}\n}\n";
+  const TemporaryFolder folder;
+  folder.write("a.12da", survey);
+  writeMapInfoLayer(folder, "b", roadColumns, {{"Line 0 0 1 1", "\"road\""}});
+  const std::string layer = folder.read("b.mif");
+  const Lines runs[] = {{"-mif", "a.12da"}, {"-zln", "a.mif"}, {"b.mif"}, {"-mif", "b.12da"}};
+  const auto runAll = [&] {
+    for (const Lines& arguments : runs)
+      EXPECT_EQ(runIn(folder, "stringlay", arguments).status, 0) << arguments.back();
+  };
+  runAll();
+  EXPECT_EQ(folder.read("a.12da"), survey);
+  EXPECT_EQ(heightsIn(folder.read("a_2.12da")), "3.00000 6.00000 ");
+  EXPECT_EQ(folder.read("b.mif"), layer);
+  const Lines names = folder.names();
+  EXPECT_TRUE(folder.has("b_2.mif"));
+  runAll();
+  EXPECT_EQ(folder.names(), names);
+  const ProgramResult run = runIn(folder, "stringlay", {"-zln", "a.mif"});
+  EXPECT_TRUE(run.printed("\n          Writing \"a_2.12da\" in its place.\n")) << run.output;
+}
+
 // Against a search through all points. They lie on a fine raster around a few places, so that many
 // are as near to a vertex as they may be.
 TEST(Stringlay, FindsThePointsOfVertices) {
