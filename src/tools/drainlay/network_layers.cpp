@@ -116,7 +116,6 @@ void writeLinks(Conversion& conversion) {
     else
       write(orifice, "orifice", convertOrifices(conversion, orifice));
   }
-  conversion.hasOrifices = model.orifices.size() > 0;
   layer.close();
 }
 

@@ -22,7 +22,7 @@ struct Conversion {
   std::string_view extension;  // of the layers
 
   // What the user is asked to look at when the run ends.
-  bool hasSections = false, hasUnsupportedWeirs = false, hasOrifices = false;
+  bool hasSections = false, hasUnsupportedWeirs = false;
 
   // Of messages by their subjects: each is shown once, and the first waits for Enter.
   std::map<std::string_view, std::set<std::string_view>> warnings{};

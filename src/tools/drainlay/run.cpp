@@ -85,7 +85,7 @@ void showChecks(const Conversion& conversion) {
       {conversion.hasUnsupportedWeirs,
        "CHECK - Please check for unsupported weir types in 1d_nwk denoted with [?] in the TYPE "
        "attribute"},
-      {conversion.hasOrifices,
+      {conversion.model.orifices.size() > 0,
        "CHECK - Please check unsupported ORIFICE types in 1d_nwk denoted with [?] in the TYPE "
        "attribute"},
   };
