@@ -31,5 +31,8 @@ if(VORTAN_SANITIZE)
   # The checks that the sanitizers add confuse GCC 12's search for uninitialised values.
   target_compile_options(vortan_settings INTERFACE -Wno-maybe-uninitialized
     -fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer)
-  target_link_options(vortan_settings INTERFACE -fsanitize=address,undefined)
+  # The sanitizers load modules in the program's place: only this older form of the path to them
+  # holds there, too.
+  target_link_options(vortan_settings INTERFACE -fsanitize=address,undefined
+    -Wl,--disable-new-dtags)
 endif()

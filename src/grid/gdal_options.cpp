@@ -35,15 +35,11 @@ std::optional<std::string> overviewResample;
 std::string vrtResample[2];
 
 const Driver* findDriver(std::string_view extension) {
+  if (extension.starts_with('.')) extension.remove_prefix(1);
   const auto* found = std::ranges::find_if(drivers, [&](const Driver& driver) {
     return !extension.empty() && strListIndex(driver.extensions, extension, 0) > 0;
   });
   return found == std::end(drivers) ? nullptr : found;
-}
-
-const Driver* driverOf(std::string_view path) {
-  const std::string extension = pathExtension(path);
-  return extension.empty() ? nullptr : findDriver(extension.substr(1));
 }
 
 [[noreturn]] void refuse(std::string_view what, std::string_view option,
@@ -66,16 +62,15 @@ void gdal_set_output_driver(std::string_view extension) {
 }
 
 std::string_view gdal_grid_driver_from_path(std::string_view path) {
-  const Driver* driver = driverOf(path);
+  const Driver* driver = findDriver(pathExtension(path));
   if (!driver) return outputDriver->name;
   return driver->name == "GTiff" && outputDriver->name == "COG" ? "COG" : driver->name;
 }
 
-std::string gdalOutputName(std::string_view name) {
-  if (driverOf(name)) return std::string(name);
+std::string gdal_grid_driver_extension() {
+  if (outputDriver->name == "COG") return ".tif";
   const std::string_view extensions = outputDriver->extensions;
-  return joined(name, ".",
-                outputDriver->name == "COG" ? "tif" : extensions.substr(0, extensions.find(',')));
+  return joined(".", extensions.substr(0, extensions.find(',')));
 }
 
 // ---- Creation options

@@ -13,14 +13,14 @@ namespace vortan {
 
 // ---- Drivers, by GDAL's names for them
 
-// "GTiff" for "tif"; "" when no driver belongs to the extension.
+// "GTiff" for "tif" or ".tif"; "" when no driver belongs to the extension.
 std::string_view gdal_driver_name_for_extension(std::string_view extension);
 // The driver of files whose names don't choose one, by an extension: at first "tif". After "cog",
 // all GeoTIFFs are cloud-optimised.
 void gdal_set_output_driver(std::string_view extension);
 std::string_view gdal_grid_driver_from_path(std::string_view path);
-// The name, with the extension of the output driver when it has none that a driver knows.
-std::string gdalOutputName(std::string_view name);
+// That of the output driver, with its dot.
+std::string gdal_grid_driver_extension();
 
 // ---- Creation options: "COMPRESS=LZW;PREDICTOR=2"
 

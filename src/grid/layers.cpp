@@ -195,9 +195,12 @@ std::string gridFileName(std::string_view name, int code) {
   if (!format)
     failRun(joined("Should not be here - gridOpenLayer - GRID_FORMAT_UNKNOWN - contact ",
                    supportAddress));
-  if (code == GRID_FORMAT_GDAL) return gdalOutputName(name);
-  if (extensionOf(name) == format->extension()) return std::string(name);
-  return joined(name, format->extension());
+  const std::string extension = extensionOf(name);
+  if (code == GRID_FORMAT_GDAL) {
+    const bool isKnown = !gdal_driver_name_for_extension(extension).empty();
+    return joined(name, isKnown ? "" : gdal_grid_driver_extension());
+  }
+  return joined(name, extension == format->extension() ? "" : format->extension());
 }
 
 std::unique_ptr<GridReader> gridOpenReader(std::string_view name, GridHeader& header) {

@@ -11,6 +11,9 @@ namespace vortan {
 
 class C_STRING_ARRAY {
  public:
+  C_STRING_ARRAY() = default;
+  explicit C_STRING_ARRAY(std::span<const std::string> texts) { setStrings(texts); }
+
   void setStrings(std::span<const std::string> texts) {
     freeStrings();
     for (const std::string& text : texts) texts_.emplace_back(strTrimRight(text));

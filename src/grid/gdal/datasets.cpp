@@ -7,6 +7,7 @@
 #include <limits>
 
 #include "common/gpkg/metadata.h"
+#include "common/messages/c_string_array.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "grid/formats.h"
@@ -48,10 +49,9 @@ GDALDatasetUniquePtr gdal_grid_create_dataset(const GDAL_CREATE_REQUEST& request
     gdal_grid_drop_gpkg_table(request.file, request.table);
   GDALDriver* const driver = GetGDALDriverManager()->GetDriverByName(request.driver.c_str());
   if (!driver) return nullptr;
-  CPLStringList options;
-  for (const std::string& option : request.options) options.AddString(option.c_str());
   return GDALDatasetUniquePtr(driver->Create(request.file.c_str(), request.columns, request.rows, 1,
-                                             GDT_Float32, options.List()));
+                                             GDT_Float32,
+                                             C_STRING_ARRAY(request.options).buildPointers()));
 }
 
 bool gdal_grid_delete_dataset(const std::string& path) {

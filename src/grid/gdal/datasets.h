@@ -17,9 +17,9 @@ GDALDatasetUniquePtr gdal_grid_memory_dataset(const GridHeader& header,
 // An empty raster of one band of 32-bit real numbers. In a GeoPackage, it replaces the table of
 // that name. nullptr on failure.
 struct GDAL_CREATE_REQUEST {
-  std::string file, table, driver;
-  int columns, rows;
-  std::vector<std::string> options;
+  std::string file{}, table{}, driver{};
+  int columns = 0, rows = 0;
+  std::vector<std::string> options{};
 };
 GDALDatasetUniquePtr gdal_grid_create_dataset(const GDAL_CREATE_REQUEST& request);
 

@@ -1,10 +1,9 @@
 // Grids that GDAL reads and writes: every format that it has.
-#include <cpl_string.h>
-
 #include <filesystem>
 
 #include "common/files/output_file.h"
 #include "common/files/paths.h"
+#include "common/messages/c_string_array.h"
 #include "common/text/text.h"
 #include "grid/gdal/blocks.h"
 #include "grid/gdal/datasets.h"
@@ -12,7 +11,6 @@
 #include "grid/gdal/module.h"
 #include "grid/gdal/projection.h"
 #include "grid/gdal_options.h"
-#include "host/file.h"
 
 namespace vortan {
 namespace {
@@ -33,8 +31,8 @@ class GdalReader : public GridReader {
   GridHeader readHeader(const GridLayer& layer) override {
     const bool isOwnLayer = layer.name.empty() || layer.name == pathBaseName(file_);
     if (!isOwnLayer || dataset_->GetRasterCount() == 0)
-      open(joined(gdal_driver_name_for_extension(pathExtension(file_).substr(1)), ":\"", file_,
-                  "\":\"", layer.name, "\""));
+      open(joined(gdal_driver_name_for_extension(pathExtension(file_)), ":\"", file_, "\":\"",
+                  layer.name, "\""));
     const GdalMessages messages;
     band_ = dataset_->GetRasterBand(static_cast<int>(layer.band));
     double place[6];
@@ -95,7 +93,8 @@ class GdalReader : public GridReader {
 class GdalWriter : public GridWriter {
  public:
   explicit GdalWriter(const std::string& file)
-      : driverName_(gdal_grid_driver_from_path(file)),
+      : file_(file),
+        driverName_(gdal_grid_driver_from_path(file)),
         driver_(GetGDALDriverManager()->GetDriverByName(driverName_.c_str())) {
     if (!driver_)
       throw GridError(joined("ERROR 0357 - Unable to obtain GDAL driver: ", driverName_));
@@ -103,36 +102,32 @@ class GdalWriter : public GridWriter {
     const std::string folder = pathFolder(file);
     if (!folder.empty() && !pathCreateFolder(folder, true, reason))
       throw GridError(joined("ERROR - Could not create folder: ", folder, "\n", reason));
-    output_ = OutputFile::withSideFiles(isGpkg() ? file : claimOutputName(file));
-    // Its other tables stay.
-    if (isGpkg() && std::filesystem::exists(output_.name()) &&
-        !copyInto(output_.name(), output_.writeName()))
-      throw GridError(joined("ERROR - Could not copy ", output_.name(), ": ", systemReason()));
+    if (!isGpkg()) output_ = OutputFile::withSideFiles(claimOutputName(file));
   }
 
   void write(const GridHeader& header, const GridLayer& layer, std::span<const float> cells,
              const GRID_PARAMS_TYPE&) override {
-    const std::string& name = output_.writeName();
-    const std::string table = layer.name.empty() ? pathBaseName(output_.name()) : layer.name;
-    if (isGpkg() && std::filesystem::exists(name)) gdal_grid_drop_gpkg_table(name, table);
-    CPLStringList options;
-    for (const std::string& option : gdalCreationOptions(driverName_, table))
-      options.AddString(option.c_str());
+    const std::string table = layer.name.empty() ? pathBaseName(file_) : layer.name;
+    if (isGpkg() && std::filesystem::exists(file_)) gdal_grid_drop_gpkg_table(file_, table);
+    C_STRING_ARRAY options(gdalCreationOptions(driverName_, table));
 
     const GdalMessages messages;
     const GDALDatasetUniquePtr source = gdal_grid_memory_dataset(header, cells);
     setStatistics(*source->GetRasterBand(1));
-    GDALDatasetUniquePtr copy(
-        driver_->CreateCopy(name.c_str(), source.get(), false, options.List(), nullptr, nullptr));
+    if (!header.projection.empty() && !source->GetSpatialRef())
+      warn(joined("WARNING - GDAL doesn't understand the projection, which is left out: ",
+                  fileName()));
+    const std::string& name = isGpkg() ? file_ : output_.writeName();
+    GDALDatasetUniquePtr copy(driver_->CreateCopy(name.c_str(), source.get(), false,
+                                                  options.buildPointers(), nullptr, nullptr));
     if (copy) gdal_grid_build_overviews(*copy, header);
     const bool isWhole = copy != nullptr;
     copy.reset();  // much is written now
-    messages.check(isWhole,
-                   joined("ERROR 0354 - Error from GDAL library, writing ", output_.name()));
+    messages.check(isWhole, joined("ERROR 0354 - Error from GDAL library, writing ", fileName()));
     for (const std::string& text : messages.warnings()) warn(text);
   }
 
-  std::string fileName() const override { return output_.name(); }
+  std::string fileName() const override { return isGpkg() ? file_ : output_.name(); }
 
   void close() override {
     std::string reason;
@@ -164,19 +159,19 @@ class GdalWriter : public GridWriter {
     }
     std::vector<int> levels = gdal_overview_levels(header.columns, header.rows);
     if (levels.empty()) return;
-    CPLStringList options;
-    for (const std::string& option : gdal_compression_options(driverName_))
-      options.AddString(option.c_str());
+    C_STRING_ARRAY options(gdal_compression_options(driverName_));
     const CPLErrorHandlerPusher quiet(CPLQuietErrorHandler);
     if (grid.BuildOverviews(gdal_get_overview_resample().c_str(), static_cast<int>(levels.size()),
-                            levels.data(), 0, nullptr, nullptr, nullptr, options.List()) != CE_None)
-      warn(joined("WARNING 0361 - GDAL unable to build overviews for ", output_.name(), ": ",
+                            levels.data(), 0, nullptr, nullptr, nullptr,
+                            options.buildPointers()) != CE_None)
+      warn(joined("WARNING 0361 - GDAL unable to build overviews for ", fileName(), ": ",
                   CPLGetLastErrorMsg()));
   }
 
+  std::string file_;
   std::string driverName_;
   GDALDriver* driver_;
-  OutputFile output_;
+  OutputFile output_;  // but for GeoPackages: they may hold much else, and others have them open
 };
 
 template <typename Driver, typename Base>

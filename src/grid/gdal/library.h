@@ -23,9 +23,8 @@ class GdalMessages {
   GdalMessages& operator=(const GdalMessages&) = delete;
 
   const std::vector<std::string>& warnings() const { return warnings_; }
-  // Throws a GridError when GDAL has reported one, or when the caller knows that something failed.
-  void check(bool isGood = true,
-             std::string_view text = "ERROR 0354 - Error from GDAL library") const;
+  // Throws a GridError with the text when the result isn't good or GDAL has reported an error.
+  void check(bool isGood, std::string_view text) const;
 
  private:
   static void CPL_STDCALL gdal_error_handler(CPLErr kind, CPLErrorNum number, const char* message);

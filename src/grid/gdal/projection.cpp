@@ -71,6 +71,7 @@ std::string gdal_srs_wkt(bool pretty) {
 }
 
 OGRSpatialReference gdalProjection(const GridProjection& projection) {
+  const CPLErrorHandlerPusher quiet(CPLQuietErrorHandler);
   if (!projection.prj.empty()) return fromText(projection.prj);
   if (!projection.geoKeys.directory.empty()) return fromKeys(projection.geoKeys);
   if (!projection.gpkg.empty()) return fromText(wktOf(projection.gpkg));

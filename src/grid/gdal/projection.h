@@ -16,7 +16,7 @@ bool gdal_srs_set_from_input(const std::string& text);
 const OGRSpatialReference* gdal_srs_handle();  // nullptr when none is set
 std::string gdal_srs_wkt(bool pretty);
 
-// That of a grid, whichever form it has; empty when it has none.
+// That of a grid, whichever form it has; empty when it has none that GDAL understands.
 OGRSpatialReference gdalProjection(const GridProjection& projection);
 // As the text of a .prj file; "" for nullptr.
 std::string gdalPrjText(const OGRSpatialReference* projection);

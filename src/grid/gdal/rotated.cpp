@@ -8,6 +8,7 @@
 
 #include "common/files/output_file.h"
 #include "common/text/text.h"
+#include "grid/formats.h"
 #include "grid/gdal/blocks.h"
 #include "grid/gdal/library.h"
 #include "host/console.h"
@@ -55,19 +56,20 @@ Point rotated_grid_point(const ROTATED_GRID_TYPE& grid, double columns, double r
 GDALDatasetUniquePtr create_rotated_vrt(GDALDataset& source, const ROTATED_GRID_TYPE& grid,
                                         CellKind kind) {
   const GdalMessages messages;
+  const std::string unable = joined("Unable to create rotated VRT dataset from GDAL for filename: ",
+                                    source.GetDescription());
   double from[6];
   messages.check(source.GetGeoTransform(from) == CE_None,
-                 "GDAL error: source raster has no geotransform.");
+                 joined(unable, "\nGDAL error: source raster has no geotransform."));
   std::array<double, 6> to = rotated_grid_geotransform(grid);
   const WarpOptions options = FillWarpOptions(source, kind);
   // Both lie in the same system, so that only the grid changes. The raster takes it over.
   options->pfnTransformer = GDALGenImgProjTransform;
   options->pTransformerArg = GDALCreateGenImgProjTransformer3(nullptr, from, nullptr, to.data());
-  messages.check(options->pTransformerArg != nullptr,
-                 "GDAL error: create_rotated_vrt create transformer failed");
+  messages.check(options->pTransformerArg != nullptr, unable);
   GDALDatasetUniquePtr vrt(GDALDataset::FromHandle(
       GDALCreateWarpedVRT(&source, grid.cols, grid.rows, to.data(), options.get())));
-  messages.check(vrt != nullptr, "[Should not be here] - GDALCreateWarpedVRT failed.");
+  messages.check(vrt != nullptr, unable);
   vrt->SetSpatialRef(source.GetSpatialRef());
   return vrt;
 }
@@ -78,9 +80,13 @@ void write_rotated_vrt_file(GDALDataset& vrt, const std::string& name) {
   printLine("  -> Source pixels fetched on demand when VRT is read");
   const GdalMessages messages;
   OutputFile file(claimOutputName(name));
-  const GDALDatasetUniquePtr copy(GetGDALDriverManager()->GetDriverByName("VRT")->CreateCopy(
+  GDALDatasetUniquePtr copy(GetGDALDriverManager()->GetDriverByName("VRT")->CreateCopy(
       file.writeName().c_str(), &vrt, false, nullptr, nullptr, nullptr));
-  messages.check(copy != nullptr, "ERROR: VRT CreateCopy failed");
+  const bool isWhole = copy != nullptr;
+  copy.reset();
+  messages.check(isWhole, "ERROR: VRT CreateCopy failed");
+  std::string reason;
+  if (!file.commit(reason)) throw GridError(joined("ERROR: ", file.name(), ": ", reason));
 }
 
 }  // namespace vortan

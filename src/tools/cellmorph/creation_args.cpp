@@ -92,7 +92,8 @@ void prepareCloudFiles(const Settings& settings) {
   const int level = gridGetCompressionLevel(GRID_FORMAT_TIF);
   if (method == "DEFLATE" && level > 0) options += ";LEVEL=" + strFromInt(level);
   for (const std::string& option : settings.createOptions)
-    if (option.starts_with("BIGTIFF=") || option == "OVERVIEWS=NONE") options += ";" + option;
+    if (option.starts_with("BIGTIFF=") || strEqualNoCase(option, "OVERVIEWS=NONE"))
+      options += ";" + option;
   gdal_set_output_driver("cog");
   gdal_store_create_params("COG", options);
 }

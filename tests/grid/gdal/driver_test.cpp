@@ -1,0 +1,147 @@
+#include <gdal_priv.h>
+#include <gtest/gtest.h>
+
+#include "common/files/run.h"
+#include "grid/gdal/datasets.h"
+#include "grid/gdal/library.h"
+#include "grid/gdal/projection.h"
+#include "grid/gdal_options.h"
+#include "grid/layers.h"
+#include "support/grids.h"
+#include "support/program.h"
+
+namespace vortan::test {
+namespace {
+
+using Cells = std::vector<float>;
+
+const GridHeader small{.rows = 2, .columns = 3, .xll = 100, .yll = 200, .dx = 10, .dy = 10};
+
+void writeThroughGdal(const std::string& name, const GridHeader& header, Cells cells) {
+  int grid = gridOpenLayer(name, GridMode::output, GRID_FORMAT_GDAL);
+  gridWriteHeader(grid, header);
+  gridWriteFromArray_real4(grid, cells);
+  gridCloseLayer(grid);
+}
+
+Grid readThroughGdal(const std::string& name) {
+  int id = gridOpenLayer(name, GridMode::input, GRID_FORMAT_GDAL);
+  gridReadHeader(id);
+  Grid grid = gridRead(id);
+  gridCloseLayer(id);
+  return grid;
+}
+
+TEST(GdalGrids, ComeInAnyFormat) {
+  gridInitialise();
+  const TemporaryFolder folder;
+  const Cells cells = {4.5, 5, noValue, 1, 2, 3};
+  for (const std::string name : {"a.asc", "a.flt", "a.nc", "a.gpkg >> ground", "a.tif", "b"}) {
+    writeThroughGdal(folder.path(name), small, cells);
+    const Grid grid = readThroughGdal(folder.path(name == "b" ? "b.tif" : name));
+    EXPECT_EQ(std::tuple(grid.xll, grid.yll, grid.dx), std::tuple(100, 200, 10)) << name;
+    EXPECT_EQ(comparable(grid.values), comparable(cells)) << name;
+  }
+  EXPECT_EQ(rowsOf(folder.path("a.asc")), "1 2 3|4.5 5 -");
+  EXPECT_EQ(rowsOf(folder.path("a.gpkg")), "1 2 3|4.5 5 -");
+}
+
+TEST(GdalGrids, ReplaceTheirTableInAGeoPackage) {
+  gridInitialise();
+  const TemporaryFolder folder;
+  const std::string file = folder.path("a.gpkg");
+  for (const float value : {1.5F, 2.5F}) {
+    for (const std::string layer : {"ground", "depth"})
+      writeThroughGdal(file + " >> " + layer, small, Cells(6, value));
+  }
+  EXPECT_EQ(readThroughGdal(file + " >> ground").values[0], 2.5F);
+  EXPECT_EQ(gdal_grid_gpkg_raster_reference(file), "");  // there are two
+  gdal_grid_drop_gpkg_table(file, "ground");
+  EXPECT_EQ(cellsOf(gdal_grid_gpkg_raster_reference(file)), Cells(6, 2.5F));
+}
+
+TEST(GdalGrids, LieWhereGdalShowsThem) {
+  gdal_startup();
+  gridInitialise();
+  const TemporaryFolder folder;
+  const struct {
+    std::array<double, 6> place;
+    Cells cells;  // the southern row first
+  } cases[] = {{{100, 10, 0, 220, 0, -10}, {4, 5, 6, 1, 2, 3}},
+               {{100, 10, 0, 200, 0, 10}, {1, 2, 3, 4, 5, 6}},
+               {{130, -10, 0, 220, 0, -10}, {6, 5, 4, 3, 2, 1}}};
+  const std::string name = folder.path("a.tif");
+  const auto write = [&](std::array<double, 6> place) {
+    const GDALDatasetUniquePtr file =
+        gdal_grid_create_dataset({.file = name, .driver = "GTiff", .columns = 3, .rows = 2});
+    Cells cells = {1, 2, 3, 4, 5, 6};
+    file->SetGeoTransform(place.data());
+    ASSERT_EQ(file->GetRasterBand(1)->RasterIO(GF_Write, 0, 0, 3, 2, cells.data(), 3, 2,
+                                               GDT_Float32, 0, 0),
+              CE_None);
+  };
+  for (const auto& c : cases) {
+    write(c.place);
+    const Grid grid = readThroughGdal(name);
+    EXPECT_EQ(std::tuple(grid.xll, grid.yll, grid.dx, grid.dy), std::tuple(100, 200, 10, 10));
+    EXPECT_EQ(Cells(grid.values.begin(), grid.values.end()), c.cells);
+  }
+  write({100, 10, 1, 220, 1, -10});
+  EXPECT_THROW(readThroughGdal(name), RunEnd);  // turned
+  gridCloseAll();
+  EXPECT_TRUE(gdal_grid_delete_dataset(name));
+  EXPECT_FALSE(folder.has("a.tif"));
+}
+
+TEST(GdalGrids, AreWrittenWithTheStoredOptions) {
+  gridInitialise();
+  const TemporaryFolder folder;
+  const GridHeader large{.rows = 600, .columns = 300, .xll = 0, .yll = 0, .dx = 1, .dy = 1};
+  const std::string usual = gdal_get_create_params("GTiff");
+  gdal_store_create_params("GTIFF", "COMPRESS='LZW';;TILED=YES");
+  gdal_set_overviews("on");
+  gdal_set_overview_resample("average");
+  ASSERT_TRUE(gdal_srs_set_from_input("EPSG:28356"));
+  writeThroughGdal(folder.path("a.tif"), large, Cells(180'000, 1.5F));
+  gdal_store_create_params("GTIFF", usual);
+  gdal_set_overviews("default");
+  EXPECT_FALSE(gdal_srs_set_from_input("no projection"));
+
+  const GDALDatasetUniquePtr file(GDALDataset::Open(folder.path("a.tif").c_str()));
+  ASSERT_TRUE(file);
+  EXPECT_STREQ(file->GetMetadataItem("COMPRESSION", "IMAGE_STRUCTURE"), "LZW");
+  EXPECT_STREQ(file->GetSpatialRef()->GetAuthorityCode(nullptr), "28356");
+  int width = 0, height = 0;
+  file->GetRasterBand(1)->GetBlockSize(&width, &height);
+  EXPECT_EQ(width, 256);  // a tile
+  EXPECT_EQ(file->GetRasterBand(1)->GetOverviewCount(), 2);
+}
+
+TEST(Gdal, MissesItsDataInAFolderThatIsNamed) {
+  const TemporaryFolder folder;
+  std::filesystem::create_directories(folder.path("share/proj"));
+  EXPECT_EQ(
+      gdal_startup(folder.path()).message,
+      "ERROR 0351 - ERROR proj.db not found in the PROJ folder: " + folder.path("share/proj") +
+          ".\nERROR 0352 - ERROR GDAL folder does not exist as expected at:" +
+          folder.path("share/gdal") + ".");
+}
+
+TEST(GdalOptions, NameWhatTheyTake) {
+  const auto output = [](const auto& set) {
+    testing::internal::CaptureStdout();
+    EXPECT_THROW(set(), RunEnd);
+    return testing::internal::GetCapturedStdout();
+  };
+  EXPECT_NE(output([] {
+              gdal_set_overviews("Yes");
+            }).find("Specified option = Yes. Valid Options are: DEFAULT, ON, OFF."),
+            std::string::npos);
+  EXPECT_NE(output([] {
+              gdal_set_vrt_resample(CellKind::integer, "cubic");
+            }).find("(integer). Specified option = cubic. Valid Options are: nearest, mode."),
+            std::string::npos);
+}
+
+}  // namespace
+}  // namespace vortan::test
