@@ -64,6 +64,11 @@ void checkDataType(CAST_OPTIONS& options, CommandLine&) {
   printLine("   Searching for data stored in .XMDF file as: ", options.dataType);
 }
 
+void checkMeshParts(CAST_OPTIONS& options, CommandLine&) {
+  if (options.removedMeshParts.size() > 100)
+    failRun("ERROR - Exceeded limit of number of MESHPARTS to remove");
+}
+
 void warnOfNoEffect(CAST_OPTIONS&, CommandLine& line) {
   printLine("\nWARNING - Option -", line.word(), " has no effect: the grid covers the mesh.");
 }
@@ -101,7 +106,7 @@ constexpr Option<CAST_OPTIONS> table[] = {
     {"vdir", set<&O::vectorDirection>},
     {"compass", set<&O::compassBearing>},
     {"verbose", set<&O::verbose>},
-    {"rmp", next<&O::removedMeshParts>},
+    {"rmp", next<&O::removedMeshParts>, checkMeshParts},
     {"type", glued<&O::dataType>, checkDataType},
     {"tmax", set<&O::timeOfPeak>, set<&O::outputTime, timeOfPeakCode>},
     {"tAll", set<&O::allTimes>},

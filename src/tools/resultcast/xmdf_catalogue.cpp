@@ -9,6 +9,23 @@
 namespace vortan::resultcast {
 namespace {
 
+void checkTimeOutputs(const std::vector<XMDF_DATASET_TYPE>& datasets) {
+  struct Limit {
+    std::string_view name, message;
+    std::ptrdiff_t most;
+  };
+  constexpr Limit limits[] = {
+      {"Time of First", "ERROR - Exceeded maximum number of time outputs, limit is 100.", 100},
+      {"Duration Above", "ERROR - Exceeded maximum number of duration outputs, limit is 100.", 100},
+      {"Time of Peak h", "ERROR - Exceeded maximum number of peak time outputs, limit is 10.", 10}};
+  for (const Limit& limit : limits) {
+    const auto count = std::ranges::count_if(datasets, [&](const XMDF_DATASET_TYPE& dataset) {
+      return dataset.isIn("Times") && strContainsNoCase(dataset.name, limit.name);
+    });
+    if (count > limit.most) failRun(limit.message);
+  }
+}
+
 void xmdf_get_dataset_names(Hdf5Id file, bool isVector, std::vector<XMDF_DATASET_TYPE>& datasets) {
   printLine(isVector ? "Vector" : "Scalar", " datasets available: ");
   std::int64_t number = 0;
@@ -34,6 +51,7 @@ XMDF_FILE_TYPE::XMDF_FILE_TYPE(const std::string& fileName) : name(fileName) {
     xmdf_get_dataset_names(id, false, datasets);
     xmdf_get_dataset_names(id, true, datasets);
   });
+  checkTimeOutputs(datasets);
 }
 
 MESH_RESULT_TYPE xmdf_get_data_time(const XMDF_DATASET& data, std::size_t time, std::size_t cells) {

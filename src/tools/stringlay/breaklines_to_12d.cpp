@@ -2,6 +2,7 @@
 #include <vector>
 
 #include "common/files/paths.h"
+#include "common/files/run.h"
 #include "common/geometry/lines.h"
 #include "common/gis/layer_names.h"
 #include "common/messages/messages.h"
@@ -20,7 +21,12 @@ BreaklinePoints readPoints(const std::string& name) {
   printLine("\nSearching for point objects...");
   FeatureReader layer(name);
   std::vector<BreaklinePoint> points;
-  while (layer.next("P")) points.push_back({layer.points()[0], requiredNumber(layer, 0)});
+  while (layer.next("P")) {
+    if (points.size() == mostPoints)
+      failRun(
+          joined("ERROR - Exceeded maximum number of breakline points: ", strFromInt(mostPoints)));
+    points.push_back({layer.points()[0], requiredNumber(layer, 0)});
+  }
   layer.close();
   printLine("\nFound ", strFromInt(std::ssize(points)), " breakline points.\n");
   return BreaklinePoints(std::move(points));

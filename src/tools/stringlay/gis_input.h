@@ -1,6 +1,7 @@
 // What the conversions to 12d have in common when they read GIS layers.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <functional>
 #include <span>
@@ -14,6 +15,7 @@ namespace vortan::stringlay {
 using UseSection = std::function<void(std::int64_t number, std::span<const Point> places)>;
 void forSections(FeatureReader& lines, const UseSection& use);
 
+constexpr std::size_t mostPoints = 1'000'000;  // of a layer of points
 // An attribute of a point. Ends the run where there is no number.
 double requiredNumber(const FeatureReader& points, std::size_t column);
 

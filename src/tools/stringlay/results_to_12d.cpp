@@ -1,6 +1,7 @@
 #include <vector>
 
 #include "common/files/rows.h"
+#include "common/files/run.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -25,9 +26,12 @@ bool hasDirections(const FeatureReader& points) {
 std::vector<Result> readResults(FeatureReader& points, bool areVectors) {
   printLine("\nSearching for Points...\n");
   std::vector<Result> results;
-  while (points.next("P"))
+  while (points.next("P")) {
+    if (results.size() == mostPoints)
+      failRun(joined("ERROR - Exceeded maximum number of points, please contact ", supportAddress));
     results.push_back({points.points()[0], requiredNumber(points, 0),
                        areVectors ? requiredNumber(points, 1) : 0});
+  }
   points.checkFound();
   printLine("\nNumber of points read from gis file: ", strFromInt(std::ssize(results)));
   return results;
