@@ -108,7 +108,7 @@ class GpkgReader : public GridReader {
 
   void readRows(std::span<float> cells) override {
     while (!cells.empty()) {
-      std::size_t count = bandSize();
+      std::size_t count = bandSize(cells.size());
       if (band_.empty() && count <= cells.size()) {
         readBand(cells.last(count));
       } else {
@@ -203,39 +203,55 @@ class GpkgReader : public GridReader {
     if (hasNoData_) header_.noData = kind.real(5);
   }
 
-  // A band: the rows of the grid that the next row of tiles covers.
-  std::int64_t nextTileRow() const { return floorOf(firstRow_ + nextRow_, tileRows_); }
-  std::int64_t bandEnd() const {
-    return std::min((nextTileRow() + 1) * tileRows_ - firstRow_, header_.rows);
-  }
-  std::size_t bandSize() const {
-    return static_cast<std::size_t>((bandEnd() - nextRow_) * header_.columns);
+  // Rows are read in bands, which end where a row of tiles ends: the last one within that many
+  // cells, or the next one.
+  std::size_t bandSize(std::size_t most) const {
+    const std::int64_t first = firstRow_ + nextRow_;
+    const std::int64_t rows = static_cast<std::int64_t>(most) / header_.columns;
+    const std::int64_t tileRow =
+        std::max(floorOf(first, tileRows_) + 1, floorOf(first + rows, tileRows_));
+    const std::int64_t end = std::min(tileRow * tileRows_ - firstRow_, header_.rows);
+    return static_cast<std::size_t>((end - nextRow_) * header_.columns);
   }
 
   void readBand(std::span<float> band) {
-    const std::int64_t tileRow = nextTileRow(), end = bandEnd();
-    const std::int64_t south = (tileRow + 1) * tileRows_ - firstRow_ - 1;  // the tiles' last row
-    std::atomic<std::int64_t> next = floorOf(firstColumn_, tileColumns_);
-    const std::int64_t last = floorOf(firstColumn_ + header_.columns - 1, tileColumns_);
-    inThreads(threadCount(), [&] {
+    const std::int64_t end = nextRow_ + std::ssize(band) / header_.columns;
+    const std::int64_t firstTile = floorOf(firstColumn_, tileColumns_);
+    const std::int64_t tilesInRow =
+        floorOf(firstColumn_ + header_.columns - 1, tileColumns_) + 1 - firstTile;
+    const std::int64_t firstTileRow = floorOf(firstRow_ + nextRow_, tileRows_);
+    const std::int64_t lastTileRow = floorOf(firstRow_ + end - 1, tileRows_);
+    const std::int64_t count = (lastTileRow + 1 - firstTileRow) * tilesInRow;
+    std::atomic<std::int64_t> next = 0;
+    inThreads(std::min<std::int64_t>(threadCount(), count), [&] {
       std::vector<std::byte> image;
       std::vector<float> tile;
-      for (std::int64_t column = next++; column <= last; column = next++) {
-        const bool isThere = readImage(column, tileRow, image);
+      for (std::int64_t number = next++; number < count; number = next++) {
+        const std::int64_t column = firstTile + number % tilesInRow;
+        const std::int64_t row = firstTileRow + number / tilesInRow;
+        const bool isThere = readImage(column, row, image);
         if (isThere) unpack(image, tile);
-        const std::int64_t west = column * tileColumns_ - firstColumn_;
-        const std::int64_t from = std::max<std::int64_t>(west, 0);
-        const std::int64_t to = std::min(west + tileColumns_, header_.columns);
-        for (std::int64_t row = nextRow_; row < end; ++row) {
-          float* const place = band.data() + (end - 1 - row) * header_.columns + from;
-          if (isThere)
-            std::copy_n(tile.data() + (south - row) * tileColumns_ + from - west, to - from, place);
-          else
-            std::fill_n(place, to - from, noValue);
-        }
+        place(isThere ? tile.data() : nullptr, column, row, end, band);
       }
     });
     nextRow_ = end;
+  }
+
+  // Copies what the tile shows of the band, which ends before that row. Without a tile there is no
+  // data.
+  void place(const float* tile, std::int64_t column, std::int64_t row, std::int64_t end,
+             std::span<float> band) const {
+    const std::int64_t west = column * tileColumns_ - firstColumn_;
+    const std::int64_t north = row * tileRows_ - firstRow_;
+    const std::int64_t from = std::max<std::int64_t>(west, 0);
+    const std::int64_t width = std::min(west + tileColumns_, header_.columns) - from;
+    for (std::int64_t y = std::max(north, nextRow_); y < std::min(north + tileRows_, end); ++y) {
+      float* const to = band.data() + (end - 1 - y) * header_.columns + from;
+      if (tile)
+        std::copy_n(tile + (north + tileRows_ - 1 - y) * tileColumns_ + from - west, width, to);
+      else
+        std::fill_n(to, width, noValue);
+    }
   }
 
   // False when the file has no such tile.
