@@ -78,18 +78,17 @@ void gpkgGridWriteHeader(GPKG_TABLE& table, const GridHeader& header) {
 
 // One tile, as the file takes it.
 struct Tile {
-  std::vector<float> cells;
   std::vector<std::byte> image;
   double least, greatest, mean, deviation;  // of its values; NaN, which is stored as NULL: none
 };
 
-void measure(Tile& tile, float noData) {
+void measure(std::span<const float> cells, float noData, Tile& tile) {
   constexpr double infinity = std::numeric_limits<double>::infinity();
   double count = 0, sum = 0, squares = 0;
   tile.least = infinity;
   tile.greatest = -infinity;
   const auto forValues = [&](auto step) {
-    for (const float cell : tile.cells)
+    for (const float cell : cells)
       if (cell != noData) step(static_cast<double>(cell));
   };
   forValues([&](double value) {
@@ -104,52 +103,76 @@ void measure(Tile& tile, float noData) {
   tile.deviation = std::sqrt(squares / count);
 }
 
+// Tiles count from 0, row by row; only those with cells of the grid do.
+class TilePacker {
+ public:
+  TilePacker(const GridHeader& header, std::span<const float> cells)
+      : header_(header), cells_(cells) {}
+
+  std::int64_t count() const { return columns_ * ((header_.rows + tileSize - 1) / tileSize); }
+  std::int64_t column(std::int64_t number) const { return number % columns_; }
+  std::int64_t row(std::int64_t number) const { return number / columns_; }
+
+  void pack(std::int64_t number, Tile& tile) const {
+    const auto noData = static_cast<float>(header_.noData);
+    const std::int64_t west = column(number) * tileSize;
+    const std::int64_t end = header_.rows - row(number) * tileSize;
+    std::vector<float> cells(tileSize * tileSize, noData);
+    for (std::int64_t y = std::max<std::int64_t>(0, end - tileSize); y < end; ++y)
+      std::copy_n(cells_.data() + y * header_.columns + west,
+                  std::min(tileSize, header_.columns - west),
+                  cells.data() + (y - end + tileSize) * tileSize);
+    measure(cells, noData, tile);
+    tile.image = tifWriteImage(tileSize, tileSize, cells, packing_);
+  }
+
+ private:
+  const GridHeader& header_;
+  std::span<const float> cells_;
+  std::int64_t columns_ = (header_.columns + tileSize - 1) / tileSize;
+  TiffPacking packing_{gridGetCompressionMethod(GRID_FORMAT_GPKG),
+                       gridGetPredictor(GRID_FORMAT_GPKG)};
+};
+
 void gpkgGridWriteFromArray(const GPKG_TABLE& table, const GridHeader& header,
                             std::span<const float> cells) {
-  const auto noData = static_cast<float>(header.noData);
-  const TiffPacking packing{gridGetCompressionMethod(GRID_FORMAT_GPKG),
-                            gridGetPredictor(GRID_FORMAT_GPKG)};
-  const std::int64_t tileColumns = (header.columns + tileSize - 1) / tileSize;
-  const std::int64_t tileRows = (header.rows + tileSize - 1) / tileSize;
-
-  const auto pack = [&](Tile& tile, std::int64_t number) {
-    const std::int64_t west = number % tileColumns * tileSize;
-    const std::int64_t end = header.rows - number / tileColumns * tileSize;
-    tile.cells.assign(tileSize * tileSize, noData);
-    for (std::int64_t row = std::max<std::int64_t>(0, end - tileSize); row < end; ++row)
-      std::copy_n(cells.data() + row * header.columns + west,
-                  std::min(tileSize, header.columns - west),
-                  tile.cells.data() + (row - end + tileSize) * tileSize);
-    measure(tile, noData);
-    tile.image = tifWriteImage(tileSize, tileSize, tile.cells, packing);
+  const SQLITE_DATABASE& connection = table.connection();
+  // All grids of the file share the table of what is known about tiles, and some programs look
+  // there for the tile's number alone.
+  const std::int64_t firstId = 1 + connection.queryInteger(
+                                       "SELECT max(ifnull(max(id), 0), ifnull(max(tpudt_id), 0)) "
+                                       "FROM gpkg_2d_gridded_tile_ancillary");
+  SQLITE_STATEMENT about(connection,
+                         "INSERT INTO gpkg_2d_gridded_tile_ancillary "
+                         "(id, tpudt_name, tpudt_id, scale, offset, min, max, mean, std_dev) "
+                         "VALUES (?1, ?2, ?1, 1.0, 0.0, ?3, ?4, ?5, ?6)");
+  SQLITE_STATEMENT insert(connection, joined("INSERT INTO ", sqliteName(table.name),
+                                             " (id, zoom_level, tile_column, tile_row, tile_data) "
+                                             "VALUES (?, ?, ?, ?, ?)"));
+  const TilePacker packer(header, cells);
+  const std::int64_t width = tilesInRow(header);
+  const int level = std::countr_zero(static_cast<std::uint64_t>(width));
+  const auto write = [&](std::int64_t number, const Tile& tile) {
+    const std::int64_t column = packer.column(number), row = packer.row(number);
+    const std::int64_t id = firstId + row * width + column;
+    about.run(id, table.name, tile.least, tile.greatest, tile.mean, tile.deviation);
+    insert.run(id, level, column, row, SQLITE_STATEMENT::Blob(tile.image));
   };
 
-  gpkgStep("ERROR 0636 - Writing tile data for grid - ", table, [&] {
-    const SQLITE_DATABASE& connection = table.connection();
-    // All grids of the file share the table of what is known about tiles, and some programs look
-    // there for the tile's number alone.
-    const std::int64_t firstId = 1 + connection.queryInteger(
-                                         "SELECT max(ifnull(max(id), 0), ifnull(max(tpudt_id), 0)) "
-                                         "FROM gpkg_2d_gridded_tile_ancillary");
-    SQLITE_STATEMENT about(connection,
-                           "INSERT INTO gpkg_2d_gridded_tile_ancillary "
-                           "(id, tpudt_name, tpudt_id, scale, offset, min, max, mean, std_dev) "
-                           "VALUES (?1, ?2, ?1, 1.0, 0.0, ?3, ?4, ?5, ?6)");
-    SQLITE_STATEMENT insert(connection,
-                            joined("INSERT INTO ", sqliteName(table.name),
-                                   " (id, zoom_level, tile_column, tile_row, tile_data) "
-                                   "VALUES (?, ?, ?, ?, ?)"));
-    const std::int64_t width = tilesInRow(header);
-    const int level = std::countr_zero(static_cast<std::uint64_t>(width));
-    const auto write = [&](const Tile& tile, std::int64_t number) {
-      const std::int64_t column = number % tileColumns, row = number / tileColumns;
-      const std::int64_t id = firstId + row * width + column;
-      about.run(id, table.name, tile.least, tile.greatest, tile.mean, tile.deviation);
-      insert.run(id, level, column, row, SQLITE_STATEMENT::Blob(tile.image));
-    };
-    inOrder(
-        tileColumns * tileRows, [] { return Tile(); }, pack, write);
-  });
+  // Threads pack several tiles before they wait for their turn to write.
+  const std::int64_t size = std::clamp<std::int64_t>(packer.count() / (4 * threadCount()), 1, 16);
+  const auto forTiles = [&](std::int64_t piece, std::vector<Tile>& tiles, const auto& work) {
+    std::int64_t number = piece * size;
+    for (Tile& tile : tiles)
+      if (number < packer.count()) work(number++, tile);
+  };
+  inOrder((packer.count() + size - 1) / size,
+          [&] { return std::vector<Tile>(static_cast<std::size_t>(size)); },
+          [&](std::vector<Tile>& tiles, std::int64_t piece) {
+            forTiles(piece, tiles,
+                     [&](std::int64_t number, Tile& tile) { packer.pack(number, tile); });
+          },
+          [&](std::vector<Tile>& tiles, std::int64_t piece) { forTiles(piece, tiles, write); });
 }
 
 class GpkgWriter : public GridWriter {
@@ -160,8 +183,10 @@ class GpkgWriter : public GridWriter {
              const GRID_PARAMS_TYPE&) override {
     tables_.push_back(gpkgOpenTable(LayerReference{file_, layer.name, {}}.text(), {},
                                     GisMode::output, GPKG_KIND::raster));
-    gpkgGridWriteHeader(*tables_.back(), header);
-    gpkgGridWriteFromArray(*tables_.back(), header, cells);
+    GPKG_TABLE& table = *tables_.back();
+    gpkgGridWriteHeader(table, header);
+    gpkgStep("ERROR 0636 - Writing tile data for grid - ", table,
+             [&] { gpkgGridWriteFromArray(table, header, cells); });
   }
 
   std::string fileName() const override { return file_; }
