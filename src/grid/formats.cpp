@@ -1,6 +1,7 @@
 #include "grid/formats.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "common/files/paths.h"
 #include "common/text/text.h"
@@ -44,6 +45,14 @@ FileUnit openGridInput(const std::string& name) {
     throw GridError(
         joined("ERROR 0008 - \"", name, "\" cannot be found or opened. ", file.error()));
   return file;
+}
+
+void requireSameCells(const GridHeader& grid, const GridHeader& first, std::string_view file) {
+  const double near = first.dx / 1000;
+  if (grid.rows != first.rows || grid.columns != first.columns ||
+      std::abs(grid.xll - first.xll) >= near || std::abs(grid.yll - first.yll) >= near ||
+      std::abs(grid.dx - first.dx) * static_cast<double>(grid.columns) >= near)
+    throw GridError(joined("ERROR 0641 - Grids in one file must have the same cells: ", file));
 }
 
 std::span<const GridFormat> gridFormats() { return formats; }

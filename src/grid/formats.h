@@ -108,6 +108,9 @@ class GridWriter : public GridDriver {
   virtual void commitTransaction() {}
 };
 
+// For files in which all grids have the same cells. Throws GridError when this one has other ones.
+void requireSameCells(const GridHeader& grid, const GridHeader& first, std::string_view file);
+
 struct GridFormat {
   GridFormatCode code;
   std::string_view label, longLabel;

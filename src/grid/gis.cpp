@@ -122,6 +122,8 @@ class GisGridWriter : public GridWriter {
       gisSetStyle(layer_, R"(    Symbol (50,16711680,10,"MapInfo Symbols",0,0))");
       return writePoints(header, cells, noData);
     }
+    if (x_.empty() && y_.empty()) first_ = header;
+    requireSameCells(header, first_, name_);
     std::vector<float>& component = gridParamIsYes(options, "VEC_Y") ? y_ : x_;
     component.assign(cells.begin(), cells.end());
     std::ranges::replace(component, noData, noValue);
@@ -191,6 +193,7 @@ class GisGridWriter : public GridWriter {
   std::string name_;
   int layer_ = 0;
   std::vector<float> x_, y_;  // the components that wait for each other
+  GridHeader first_;          // that of the first to come
 };
 
 }  // namespace

@@ -62,6 +62,7 @@ class VgoWriter : public GridWriter {
   void write(const GridHeader& header, const GridLayer& place, std::span<const float> cells,
              const GRID_PARAMS_TYPE& options) override {
     if (unit_ == 0) create(header, options);
+    requireSameCells(header, header_, name_);
     const double time = place.time.value_or(highestValues);
     const auto isAt = [time](double other) { return std::abs(time - other) <= 0.00001; };
     bool* const isWritten = isAt(highestValues)  ? &hasHighest_
@@ -93,6 +94,7 @@ class VgoWriter : public GridWriter {
 
  private:
   void create(const GridHeader& header, const GRID_PARAMS_TYPE& options) {
+    header_ = header;
     // Water depths: only whether a cell is wet. INT=NO keeps the values in a file of that name.
     const std::string_view integers = gridParam(options, "INT");
     isWetDry_ = endsWith(name_, "_wd.vgo") && !strEqualNoCase(integers, "NO");
@@ -176,6 +178,7 @@ class VgoWriter : public GridWriter {
   }
 
   std::string name_;
+  GridHeader header_;  // of the first record
   int unit_ = 0, angleUnit_ = 0;
   bool isWetDry_ = false, hasBytes_ = false, isVector_ = false;
   bool hasHighest_ = false, hasLowest_ = false;

@@ -42,6 +42,7 @@ class WrrWriter : public GridWriter {
   void write(const GridHeader& header, const GridLayer& place, std::span<const float> cells,
              const GRID_PARAMS_TYPE& options) override {
     if (header_.rows == 0) writeHeader(header);
+    requireSameCells(header, header_, fileName());
     const std::optional<std::int32_t> result = resultOf(options);
     if (!result) return;
     if (place.time) {

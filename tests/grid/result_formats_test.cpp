@@ -1,6 +1,8 @@
 // The formats that are only written: .vgo, .wrr and grids as GIS layers.
 #include <gtest/gtest.h>
 
+#include "common/files/output_file.h"
+#include "common/files/run.h"
 #include "common/gis/layer.h"
 #include "common/text/bytes.h"
 #include "grid/layers.h"
@@ -180,6 +182,18 @@ TEST(GisGrids, ShowVectorsAsTurnedSymbols) {
             std::string::npos)
       << layer;
   EXPECT_EQ(folder.read("run.mid"), "       1.000,   0.0\n       0.000,\n       1.000, 270.0\n");
+}
+
+TEST(ResultGrids, OfOneFileHaveTheSameCells) {
+  const TemporaryFolder folder;
+  for (const char* name : {"a.vgo", "a.wrr", "a.gis"}) {
+    EXPECT_THROW(
+        write(folder.path(name), {"VECTOR=YES"}, {{{1, 2, 3, 4}}, {{5, 6}, {"VEC_Y=YES"}}}),
+        RunEnd);
+    const OutputsGivenUp failed(true);
+    gridCloseAll();
+  }
+  EXPECT_EQ(folder.names(), std::vector<std::string>{});
 }
 
 }  // namespace
