@@ -147,11 +147,11 @@ class GpkgReader : public GridReader {
     const SQLITE_STATEMENT matrix =
         find("grid cell size", "cell size gpkg_tile_matrix",
              joined("SELECT zoom_level, tile_width, tile_height, pixel_x_size, pixel_y_size, "
-                    "zoom_level IN (SELECT zoom_level FROM ",
+                    "matrix_width, matrix_height, zoom_level IN (SELECT zoom_level FROM ",
                     sqliteName(table_->name),
                     ") AS has_tiles FROM gpkg_tile_matrix WHERE table_name = ? COLLATE NOCASE "
                     "ORDER BY has_tiles DESC, zoom_level DESC"));
-    if (matrix.integer(5) == 0)
+    if (matrix.integer(7) == 0)
       throw GridError(
           joined("ERROR 0636 - could not find tile data - ", table_->reference().text()));
     const SQLITE_STATEMENT corner =
@@ -172,6 +172,13 @@ class GpkgReader : public GridReader {
     header_.dy = matrix.real(4);
     header_.columns = wholeCells(extent.real(2) - header_.xll, header_.dx);
     header_.rows = wholeCells(extent.real(3) - header_.yll, header_.dy);
+    // A damaged extent may ask for more memory than there is.
+    if (header_.columns / tileColumns_ > matrix.integer(5) ||
+        header_.rows / tileRows_ > matrix.integer(6))
+      throw GridError(
+          joined("ERROR 0636 - extent in gpkg_contents is larger than gpkg_tile_matrix has tiles "
+                 "for - ",
+                 table_->reference().text()));
     firstColumn_ = wholeCells(header_.xll - corner.real(0), header_.dx);
     firstRow_ = wholeCells(corner.real(1) - extent.real(3), header_.dy);
   }

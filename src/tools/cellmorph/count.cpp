@@ -1,13 +1,13 @@
 // -count: how many cells are wet, or, with -cd, wet above the threshold.
 #include <algorithm>
 
-#include "common/files/paths.h"
 #include "common/files/text_files.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
 #include "tools/cellmorph/cells.h"
 #include "tools/cellmorph/inputs.h"
+#include "tools/cellmorph/names.h"
 #include "tools/cellmorph/operations.h"
 
 namespace vortan::cellmorph {
@@ -27,9 +27,9 @@ void countWetCells(const Settings& settings) {
   appendFixed(result, count, 14);
   printLine("\n", result);
 
-  const std::string baseName = pathStripExtension(name);
-  OutputText file(settings.outputName.empty() ? baseName + "_count.txt" : settings.outputName);
-  file->writeLine(joined("Input grid file: ", baseName));
+  const std::string stem = gridStem(name);
+  OutputText file(settings.outputName.empty() ? stem + "_count.txt" : settings.outputName);
+  file->writeLine(joined("Input grid file: ", stem));
   file->writeLine(result);
   file.close();
 }

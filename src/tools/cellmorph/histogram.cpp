@@ -9,6 +9,7 @@
 #include "tools/cellmorph/cells.h"
 #include "tools/cellmorph/classes.h"
 #include "tools/cellmorph/inputs.h"
+#include "tools/cellmorph/names.h"
 #include "tools/cellmorph/operations.h"
 
 namespace vortan::cellmorph {
@@ -50,7 +51,7 @@ std::string tableName(const Settings& settings) {
     return settings.outputName;
   }
   // "run_1.5m.asc" gives "run_1".
-  return pathStripExtension(pathStripExtension(settings.inputFiles.front())) + "_histogram.csv";
+  return pathStripExtension(gridStem(settings.inputFiles.front())) + "_histogram.csv";
 }
 
 }  // namespace

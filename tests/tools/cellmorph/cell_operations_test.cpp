@@ -59,6 +59,11 @@ TEST(WetCells, AreCountedAboveTheThreshold) {
   EXPECT_EQ(runIn(folder, "cellmorph", {"-b", "-count", "-cd0.1", "depth.asc"}).status, 0);
   EXPECT_EQ(folder.read("depth_count.txt"),
             "Input grid file: depth\nNumber of wet cells:              2\n");
+  // Counts of the layers of one file don't replace each other.
+  const char* layer = "run.gpkg >> depth";
+  EXPECT_EQ(runIn(folder, "cellmorph", {"-b", "-conv", "-out", layer, "depth.asc"}).status, 0);
+  EXPECT_EQ(runIn(folder, "cellmorph", {"-b", "-count", layer}).status, 0);
+  EXPECT_TRUE(folder.read("run_depth_count.txt").starts_with("Input grid file: run_depth\n"));
 }
 
 TEST(ClassifiedAsciiGrid, HoldsItsClassesAndWholeNumbers) {
