@@ -3,7 +3,6 @@
 find_package(SQLite3 REQUIRED)
 find_package(netCDF REQUIRED)
 find_package(HDF5 REQUIRED COMPONENTS C)
-find_package(OpenMP REQUIRED COMPONENTS CXX)
 find_package(ZLIB REQUIRED)
 find_package(GDAL REQUIRED)
 find_package(PkgConfig REQUIRED)
