@@ -1,8 +1,11 @@
 #include "host/threads.h"
 
+#include <pthread.h>
+
 #include <algorithm>
 #include <atomic>
 #include <exception>
+#include <new>
 #include <system_error>
 #include <thread>
 #include <utility>
@@ -60,6 +63,31 @@ void forRanges(std::int64_t count, const std::function<void(std::int64_t, std::i
     for (std::int64_t range = next++; range < ranges; range = next++)
       work(range * rangeSize, std::min(count, (range + 1) * rangeSize));
   });
+}
+
+void withStack(std::size_t bytes, const std::function<void()>& work) {
+  struct Call {
+    const std::function<void()>& work;
+    std::exception_ptr problem = {};
+  } call{work};
+  const auto run = [](void* given) -> void* {
+    Call& made = *static_cast<Call*>(given);
+    try {
+      made.work();
+    } catch (...) {
+      made.problem = std::current_exception();
+    }
+    return nullptr;
+  };
+  pthread_attr_t attributes;
+  pthread_attr_init(&attributes);
+  pthread_attr_setstacksize(&attributes, bytes);
+  pthread_t thread;
+  const int failure = pthread_create(&thread, &attributes, run, &call);
+  pthread_attr_destroy(&attributes);
+  if (failure != 0) throw std::bad_alloc();
+  pthread_join(thread, nullptr);
+  if (call.problem) std::rethrow_exception(call.problem);
 }
 
 bool Turns::wait(std::int64_t number) {

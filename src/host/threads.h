@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <atomic>
 #include <condition_variable>
+#include <cstddef>
 #include <cstdint>
 #include <functional>
 #include <mutex>
@@ -23,6 +24,9 @@ void inThreads(std::int64_t threads, const std::function<void()>& work);
 // Calls work(from, to) for ranges that together make up 0 to count. They don't depend on the number
 // of threads.
 void forRanges(std::int64_t count, const std::function<void(std::int64_t, std::int64_t)>& work);
+
+// Calls work(), whose calls within calls may take up to so many bytes.
+void withStack(std::size_t bytes, const std::function<void()>& work);
 
 // The order in which pieces pass that were made in any order. For inOrder.
 class Turns {

@@ -6,20 +6,28 @@
 
 #include "common/text/text.h"
 #include "host/console.h"
+#include "host/threads.h"
 
 namespace vortan {
 namespace {
 
 using Expression = std::basic_regex<char>;
 
+// The standard library calls itself for each character that it matches.
+constexpr std::size_t callSize = 2000, usualLength = 1000;
+
 // Runs `work` with the expression; one that doesn't compile is reported and matches nothing.
 template <typename Work>
-void withExpression(std::string_view pattern, RegexCase mode, Work work) {
+void withExpression(std::string_view pattern, std::string_view text, RegexCase mode, Work work) {
   pattern = strTrimRight(pattern);
   auto flags = Expression::ECMAScript;
   if (mode == RegexCase::ignored) flags |= Expression::icase;
   try {
-    work(Expression(pattern.begin(), pattern.end(), flags));
+    const Expression expression(pattern.begin(), pattern.end(), flags);
+    if (text.size() <= usualLength)
+      work(expression);
+    else
+      withStack(text.size() * callSize, [&] { work(expression); });
   } catch (const std::regex_error& error) {
     printLine("regex_error caught: ", error.what());
     if (error.code() == std::regex_constants::error_brack) printLine("The code was error_brack");
@@ -31,7 +39,7 @@ void withExpression(std::string_view pattern, RegexCase mode, Work work) {
 std::vector<std::string_view> matches(std::string_view pattern, std::string_view text,
                                       RegexCase mode) {
   std::vector<std::string_view> found;
-  withExpression(pattern, mode, [&](const Expression& expression) {
+  withExpression(pattern, text, mode, [&](const Expression& expression) {
     std::string_view rest = strTrimRight(text);
     std::match_results<std::string_view::const_iterator> match;
     while (!rest.empty() && std::regex_search(rest.begin(), rest.end(), match, expression)) {
@@ -89,7 +97,7 @@ std::string strRegexReplace(std::string_view pattern, std::string_view text,
                             std::string_view replacement, RegexCase mode) {
   const std::string with(replacement == "\\s" ? " " : strTrimRight(replacement));
   std::string result(strTrimRight(text));
-  withExpression(pattern, mode, [&](const Expression& expression) {
+  withExpression(pattern, text, mode, [&](const Expression& expression) {
     result = std::regex_replace(result, expression, with);
   });
   result.resize(strTrimRight(result).size());

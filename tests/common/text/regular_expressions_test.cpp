@@ -34,6 +34,12 @@ TEST(RegularExpressions, SplitAndReplace) {
   EXPECT_EQ(strRegexReplace("(\\w)=(\\w)", "a=1", "$2 for $1"), "1 for a");
 }
 
+TEST(RegularExpressions, SearchTextsOfAnyLength) {
+  const std::string text(200'000, 'a');
+  EXPECT_EQ(strRegexIndex("(?:a|b)*c|a+$", text, 1, RegexCase::sensitive, true), 200'000);
+  EXPECT_EQ(strRegexReplace("a+", text, "b"), "b");
+}
+
 TEST(RegularExpressions, AFaultyPatternMatchesNothing) {
   testing::internal::CaptureStdout();
   EXPECT_EQ(strRegexCount("[a", "a"), 0);
