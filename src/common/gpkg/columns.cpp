@@ -140,6 +140,7 @@ GisValue gpkgValue(GisFieldType type, const SQLITE_STATEMENT& row, int column, K
   // Line ends and zero bytes would cut the record elsewhere.
   std::ranges::replace_if(
       text, [](char c) { return c == '\n' || c == '\r' || c == '\0'; }, ' ');
+  windowsLatin1ToUtf8(text);
   return type != GisFieldType::character && strIsBlank(text) ? GisValue() : text;
 }
 

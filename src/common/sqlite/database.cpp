@@ -255,6 +255,11 @@ void SQLITE_DATABASE::openForUpdate(const std::string& fileName) {
     throw SqliteError{false, "attempt to write a readonly database", {}};
 }
 
+std::uintmax_t SQLITE_DATABASE::roomOnDisk() const {
+  std::error_code ignored;
+  return std::filesystem::space(sqlite3_db_filename(connection(), "main"), ignored).available;
+}
+
 // Between a log and none only the file's first bytes change. They are written without a journal: a
 // run that is killed just then would leave one, and with it a file that only a writer can read.
 void SQLITE_DATABASE::letOthersRead() const {
@@ -262,8 +267,10 @@ void SQLITE_DATABASE::letOthersRead() const {
   if (!hasLog) {
     sqlite3_busy_timeout(connection(), shortPatience);
     execute("PRAGMA journal_mode = MEMORY");
+    constexpr std::uintmax_t roomForLog = 1 << 20;  // a file whose log has none can't be read
     try {
-      hasLog = strEqualNoCase(queryText("PRAGMA journal_mode = WAL"), "wal");
+      hasLog = roomOnDisk() >= roomForLog &&
+               strEqualNoCase(queryText("PRAGMA journal_mode = WAL"), "wal");
     } catch (const SqliteError&) {
     }
     if (!hasLog) execute("PRAGMA journal_mode = DELETE");
@@ -312,12 +319,11 @@ void SQLITE_DATABASE::commit() const {
   if (wasMoved())
     throw SqliteError{false, "the file was removed or replaced while it was written", {}};
   // What waits in a log is copied into the file afterwards: too late to find that it has no room.
-  const std::filesystem::path file = sqlite3_db_filename(connection(), "main");
   const auto size = static_cast<std::uintmax_t>(queryInteger("PRAGMA page_count") *
                                                 queryInteger("PRAGMA page_size"));
   std::error_code ignored;
-  if (size >
-      std::filesystem::file_size(file, ignored) + std::filesystem::space(file, ignored).available)
+  const char* const file = sqlite3_db_filename(connection(), "main");
+  if (size > std::filesystem::file_size(file, ignored) + roomOnDisk())
     throw SqliteError{false, "the disk has no room for the file", {}};
   execute("COMMIT");
 }

@@ -170,6 +170,7 @@ class SQLITE_DATABASE {
   void openForReading(const std::string& fileName);
   void openForUpdate(const std::string& fileName);
   void applySettings() const;
+  std::uintmax_t roomOnDisk() const;
 
   std::unique_ptr<sqlite3, Close> connection_;
   bool isWritable_ = false;

@@ -564,7 +564,7 @@ TEST(GeoPackageLayer, ReadsFilesOfOtherPrograms) {
 TEST(GeoPackageLayer, KeepsValuesAsTheyAre) {
   const TemporaryFolder folder;
   const std::string file = folder.path("in.gpkg");
-  createLayer(file, "in", wkbPoint, {{0, "POINT (1 2)", "a", 1, 1}});
+  createLayer(file, "in", wkbPoint, {{0, "POINT (1 2)", "ß", 1, 1}});
   const struct {
     const char* type;
     const char* stored;
@@ -577,6 +577,7 @@ TEST(GeoPackageLayer, KeepsValuesAsTheyAre) {
       {"MEDIUMINT", "'x'", "null", ""},
       {"INTEGER", "12345678901", "integer 12345678901", "12345678901"},
       {"TEXT", "''", "text ", "\"\""},
+      {"TEXT", "CAST(x'636166E9' AS TEXT)", "text café", "\"caf\xE9\""},
       {"DATE", "'2024-03-01'", "text 2024-03-01", "20240301"},
       {"DATE", "'2024-3-1'", "text 2024-3-1", "2024-3-1"},
       {"DATETIME", "'2024-03-01T12:30:15.25Z'", "text 2024-03-01T12:30:15.250Z",
@@ -601,7 +602,7 @@ TEST(GeoPackageLayer, KeepsValuesAsTheyAre) {
     EXPECT_EQ(copy.queryText("SELECT typeof(Value) || ifnull(' ' || Value, '') FROM copy_P"),
               test.copied)
         << test.stored;
-    EXPECT_EQ(folder.read("copy.mid"), std::string("\"a\",") + test.line + "\n") << test.stored;
+    EXPECT_EQ(folder.read("copy.mid"), std::string("\"\xDF\",") + test.line + "\n") << test.stored;
   }
 }
 
