@@ -59,7 +59,8 @@ bool File::open(const std::string& name, Mode mode) {
     errno = EISDIR;
     return false;
   }
-  // Not by O_TRUNC: a file that was emptied goes to the disk when it is closed, and that takes time.
+  // Not by O_TRUNC: a file that was emptied goes to the disk when it is closed, and that takes
+  // time.
   return mode != Mode::replace || size() == 0 || endAt(0);
 }
 
@@ -183,7 +184,8 @@ bool createTemporaryFile(const std::string& folder, const std::string& extension
   if (stat(model.c_str(), &status) == 0) {
     // The group first: changing it may clear permissions. A group that isn't the user's stays away.
     if (fchown(descriptor, static_cast<uid_t>(-1), status.st_gid) != 0) errno = 0;
-    if (fchmod(descriptor, status.st_mode & 07777) != 0) errno = 0;
+    const mode_t ownersToo = mayWrite(model) ? 0 : S_IWUSR;
+    if (fchmod(descriptor, (status.st_mode & 07777) | ownersToo) != 0) errno = 0;
   }
   ::close(descriptor);
   return true;

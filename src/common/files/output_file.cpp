@@ -50,8 +50,7 @@ bool isWrittenDirectly(const std::string& target) {
   const fs::file_status status = fs::status(target, failure);
   if (!fs::exists(status)) return false;
   const std::string folder = pathFolder(target);
-  return !fs::is_regular_file(status) || !mayWrite(target) ||
-         !mayWrite(folder.empty() ? "." : folder);
+  return !fs::is_regular_file(status) || !mayWrite(folder.empty() ? "." : folder);
 }
 
 }  // namespace

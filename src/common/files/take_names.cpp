@@ -27,6 +27,10 @@ struct Step {
 
   bool go(bool mayBeUndone, std::string& reason) {
     std::error_code failure;
+    if (fs::exists(file.to, failure) && !mayWrite(file.to)) {
+      reason = systemReason();  // a protected file stays, though it could be replaced
+      return false;
+    }
     if (mayBeUndone) keepOlder();
     fs::rename(file.from, file.to, failure);
     if (!failure) return true;

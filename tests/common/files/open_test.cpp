@@ -271,6 +271,7 @@ TEST(Open, RespectsPermissions) {
     EXPECT_EQ(run.status, c.status) << run.output;
     EXPECT_EQ(run.printed("Permission denied"), c.status != 0) << run.output;
     EXPECT_EQ(folder.read("a.csv"), c.text);
+    EXPECT_EQ(folder.has("a_2.csv"), c.status != 0) << "the result is kept";
     chmod(folder.path().c_str(), 0755);
   }
 }
