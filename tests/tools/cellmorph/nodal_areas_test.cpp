@@ -67,6 +67,10 @@ TEST_F(CellmorphNodalAreas, RefuseWhatGivesNoTable) {
     EXPECT_EQ(result.status, 1);
     EXPECT_TRUE(result.printed(c.message)) << c.message;
   }
+  writeMapInfoLayer(folder, "nodes", {"Table Char(50)"},
+                    {{region("115 215, 135 215, 135 235"), "\"n.csv\""}});
+  EXPECT_TRUE(run({"-na", "nodes.mif", "dem.asc"})
+                  .printed("nodes.mif has 1 columns, and column 12 is needed."));
 }
 
 }  // namespace
