@@ -224,7 +224,7 @@ bool gridHasLayer(const LayerReference& name) {
 
 int gridOpenLayer(std::string_view name, GridMode mode, int format) {
   const bool isOutput = mode == GridMode::output;
-  std::string path(strTrim(name));
+  std::string path(strTrimRight(name));
   if (isOutput && format != GRID_FORMAT_UNKNOWN) path = gridFileName(path, format);
   if (isOutput) path = gpkgOutputDatabaseName(path);
   const LayerReference reference = referenceOf(path);

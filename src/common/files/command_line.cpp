@@ -47,12 +47,12 @@ bool readOptionValue(std::string_view text, float& value) { return strReadReal(t
 bool readOptionValue(std::string_view text, double& value) { return strReadDouble(text, value); }
 
 bool readOptionValue(std::string_view text, std::string& value) {
-  value = strTrim(text);
+  value = strTrimRight(text);
   return true;
 }
 
 bool readOptionValue(std::string_view text, std::vector<std::string>& values) {
-  values.emplace_back(strTrim(text));
+  values.emplace_back(strTrimRight(text));
   return true;
 }
 

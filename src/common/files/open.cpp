@@ -62,7 +62,7 @@ void showSuccess(int unit) {
 }
 
 void prepareName(std::string& name, Access access) {
-  name = pathCollapseDoubledSeparators(strTrim(name));
+  name = pathCollapseDoubledSeparators(strTrimRight(name));
   const std::string extension = pathExtension(name);
   if (extension == ".log") return;
   const bool usesInputDrive = access == Access::read || extension.starts_with(".xf");

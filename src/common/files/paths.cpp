@@ -78,7 +78,7 @@ std::string pathAfterLastUnderscore(std::string_view path) {
 }
 
 std::string pathBeforeLastUnderscore(std::string_view path) {
-  const std::string rest(strTrim(pathStripExtension(path)));
+  const std::string rest(strTrimRight(pathStripExtension(path)));
   const std::size_t underscore = rest.rfind('_');
   const bool cut = underscore != none && underscore > 0 && underscore >= nameStart(rest);
   return cut ? rest.substr(0, underscore) : rest;
@@ -91,14 +91,14 @@ bool pathIsAbsolute(std::string_view path) {
 }
 
 std::string pathResolve(std::string_view base, std::string_view name) {
-  name = strTrim(name);
-  if (name.empty()) return strIsBlank(base) ? "." : std::string(strTrim(base));
+  name = strTrimRight(name);
+  if (name.empty()) return strIsBlank(base) ? "." : std::string(strTrimRight(base));
   if (strIsBlank(base) || pathIsAbsolute(name)) return pathNativeSeparators(name);
   return pathNormalise(joined(pathWithSeparator(base), name));
 }
 
 std::string pathWithSeparator(std::string_view path) {
-  std::string result(strTrim(path));
+  std::string result(strTrimRight(path));
   if (!result.empty() && !isSeparator(result.back())) result += pathSeparator;
   return result;
 }
@@ -111,7 +111,7 @@ std::string pathStripTrailingSeparator(std::string_view path) {
 }
 
 std::string pathNativeSeparators(std::string_view path) {
-  std::string result(strTrim(path));
+  std::string result(strTrimRight(path));
   const std::size_t serverMark = result.starts_with("\\\\") ? 2 : 0;
   std::replace(result.begin() + static_cast<std::ptrdiff_t>(serverMark), result.end(), '\\',
                pathSeparator);
@@ -119,7 +119,7 @@ std::string pathNativeSeparators(std::string_view path) {
 }
 
 std::string pathCollapseDoubledSeparators(std::string_view path) {
-  std::string result(path.substr(std::min(path.find_first_not_of(' '), path.size())));
+  std::string result(path);
   for (;;) {
     const std::size_t back = result.find("\\\\");
     const std::size_t forward = result.find("//");

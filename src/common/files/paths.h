@@ -1,7 +1,7 @@
 // Paths and file names. Both "/" and "\" are separators when a name is read; "/" is written.
 //
 // Absolute: a leading "/", a leading "\\", or one letter with ":" and a separator. Names are bytes
-// and pass through unchanged.
+// and pass through unchanged, but for blanks behind them.
 #pragma once
 
 #include <string>

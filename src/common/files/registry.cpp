@@ -184,7 +184,7 @@ void OPENER(int slot, int& unit, std::string_view mode, std::string_view label, 
 
 void ENTEX_SET_NAME_AND_OPEN(int slot, int& unit, std::string_view name, std::string_view mode,
                              std::string_view label, int required) {
-  if (isSlot(slot)) slotEntry(slot).name = strTrim(name);
+  if (isSlot(slot)) slotEntry(slot).name = strTrimRight(name);
   OPENER(slot, unit, mode, label, required);
 }
 

@@ -36,14 +36,14 @@ const LayerFormat& layerFormat(GisFormat format) {
 }
 
 std::string withSpatialDatabase(std::string_view name) {
-  std::string whole(strTrim(name));
+  std::string whole(strTrimRight(name));
   gpkgApplyDefaultDatabase(whole, gisSettings().spatialDatabase);
   return whole;
 }
 
 LayerReference gisLayerReference(std::string_view name) {
   constexpr std::string_view withLayers[] = {".gpkg", ".nc"};
-  return splitLayerReference(strTrim(name), withLayers);
+  return splitLayerReference(strTrimRight(name), withLayers);
 }
 
 bool gisIsGpkgOrNcFile(std::string_view name) { return !gisLayerReference(name).layer.empty(); }

@@ -95,7 +95,7 @@ bool find(int mif, std::string_view word, std::string_view& rest) {
 
 void miOpenLayer(std::string_view name, int& mif, int& mid, GisMode mode,
                  const MiLayerOptions& options) {
-  name = strTrim(name);
+  name = strTrimRight(name);
   const int wanted = mif;
   do {
     mif = wanted;
@@ -124,7 +124,7 @@ void miRecordWorkspaceLayer(std::string_view name, const MiLayerOptions& options
 std::string miFindCoordSysLine(int mif) { return mifFindCoordSysLine(fileUnit(mif)); }
 
 std::string miReadCoordSysLine(std::string_view fileName) {
-  const std::string name = findInputFile(strTrim(fileName));
+  const std::string name = findInputFile(fileName);
   if (name.empty()) {
     printLine();
     warnOfMissingHeader(fileName, "miReadCoordSysLine");
@@ -176,7 +176,7 @@ void miWriteMifHeader(int mif, std::string_view coordSys, std::string_view heade
     mifWriteCoordSys(out, coordSys);
     return readBounds(coordSys, bounds);
   }
-  const std::string name = findInputFile(strTrim(headerFile));
+  const std::string name = findInputFile(headerFile);
   if (name.empty()) {
     warnOfMissingHeader(headerFile, "miWriteMifHeader");
     return mifWriteCoordSys(out, nonEarthCoordSysOf(bounds));

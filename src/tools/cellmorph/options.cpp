@@ -248,12 +248,12 @@ Settings readArguments(const Arguments& arguments) {
   Settings settings;
   for (CommandLine line(arguments); line.next();) {
     if (!line.isOption()) {
-      settings.inputNames.emplace_back(strTrim(line.argument()));
+      settings.inputNames.emplace_back(strTrimRight(line.argument()));
       continue;
     }
     const OptionResult result = line.apply(options, settings);
     if (result == OptionResult::unknown)
-      failRun(joined("ERROR - Incorrect flag specified: \"", strTrim(line.argument()), "\""));
+      failRun(joined("ERROR - Incorrect flag specified: \"", strTrimRight(line.argument()), "\""));
     if (result == OptionResult::unreadable)
       failRun("ERROR - Reading row       0 of .asc file",
               joined("        The value of option \"-", line.word(), "\" is no number."));

@@ -40,7 +40,7 @@ Settings readOptions(const Arguments& arguments) {
       continue;
     }
     if (!settings.input.empty()) others += joined(others.empty() ? "" : ", ", settings.input);
-    settings.input = strTrim(line.argument());
+    settings.input = strTrimRight(line.argument());
   }
   if (settings.mifOutput && settings.shpOutput)
     failRun("ERROR - Both mif and shp outputs specified, please use only one.");

@@ -22,7 +22,7 @@ FACETMILL_RUN facetmill_parse_arguments(const Arguments& arguments) {
   int inputs = 0;
   for (CommandLine line(arguments); line.next();) {
     if (!line.isOption()) {
-      run.inputName = strTrim(line.argument());
+      run.inputName = strTrimRight(line.argument());
       ++inputs;
     } else if (line.apply(options, run) != OptionResult::applied) {
       failRun(joined("ERROR - Incorrect flag specified: \"", line.argument(), "\""));

@@ -29,7 +29,7 @@ Settings readOptions(const Arguments& arguments) {
   Settings settings;
   for (CommandLine line(arguments); line.next();) {
     if (!line.isOption())
-      settings.input = strTrim(line.argument());
+      settings.input = strTrimRight(line.argument());
     else if (line.apply(options, settings) != OptionResult::applied)
       failRun(joined("ERROR - Unknown option: ", line.argument()));
   }

@@ -245,7 +245,7 @@ CAST_OPTIONS readOptions(const Arguments& arguments) {
     if (!line.isOption()) {
       if (!options.input.empty())
         printLine("\nWARNING - A run converts one file: ", options.input, " is left out.");
-      options.input = strTrim(line.argument());
+      options.input = strTrimRight(line.argument());
       continue;
     }
     const OptionResult result = line.apply(table, options);

@@ -20,7 +20,7 @@ void readEventFile(SERIES_OPTIONS& options, CommandLine& line) {
       "Text file containing event names required as next argument when using the Multiple RAFTS "
       "events -mr switch";
   if (!line.next()) return;
-  options.eventFile = strTrim(line.argument());
+  options.eventFile = strTrimRight(line.argument());
   if (line.isOption())
     msgWrite(1, joined("ERROR - ", required));
   else if (options.eventFile.empty())
@@ -85,9 +85,9 @@ SERIES_OPTIONS readOptions(const Arguments& arguments) {
   SERIES_OPTIONS options;
   for (CommandLine line(arguments); line.next();) {
     if (!line.isOption())
-      options.inputs.emplace_back(strTrim(line.argument()));
+      options.inputs.emplace_back(strTrimRight(line.argument()));
     else if (line.apply(switches, options) == OptionResult::unreadable)
-      failRun(joined("ERROR - Reading argument value: ", strTrim(line.argument())));
+      failRun(joined("ERROR - Reading argument value: ", strTrimRight(line.argument())));
   }
   const bool works = combinationWorks(options);
   if (works && !arguments.empty()) return options;

@@ -51,9 +51,9 @@ Settings readOptions(const Arguments& arguments) {
       if (line.apply(options, settings) == OptionResult::unknown)
         msgWrite(1, joined("WARNING - Unknown option: ", line.argument()));
     } else if (settings.input.empty()) {
-      settings.input = strTrim(line.argument());
+      settings.input = strTrimRight(line.argument());
     } else if (settings.second.empty()) {
-      settings.second = strTrim(line.argument());
+      settings.second = strTrimRight(line.argument());
     } else {
       msgWrite(1, joined("WARNING - Only two files are used, not ", line.argument()));
     }

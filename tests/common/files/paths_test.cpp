@@ -51,7 +51,8 @@ TEST(Paths, AreNormalised) {
       {pathNormalise, "./../b", "../b"},
       {pathNormalise, "./b", "./b"},
       {pathNormalise, "/data//gis///x", "/data/gis/x"},
-      {pathNativeSeparators, " \\\\server\\share ", "\\\\server/share"},
+      {pathNativeSeparators, "\\\\server\\share ", "\\\\server/share"},
+      {pathNormalise, "runs\\ a.asc ", "runs/ a.asc"},
       {pathCollapseDoubledSeparators, "gis\\\\in//a.txt", "gis\\in/a.txt"},
       {pathCollapseDoubledSeparators, "//server/x", "//server/x"},
   };
