@@ -8,7 +8,6 @@
 #include "host/console.h"
 #include "tools/cellmorph/cells.h"
 #include "tools/cellmorph/remap/remap.h"
-#include "tools/cellmorph/surroundings.h"
 
 namespace vortan::cellmorph {
 namespace {
@@ -57,84 +56,121 @@ double weightedMean(std::span<const Neighbour> cells) {
   return sum / weights;
 }
 
-Grid turned(const Grid& grid) {
-  Grid result(grid, noValue);
-  std::swap(result.rows, result.columns);
-  forRows(result, [&](std::int64_t row) {
-    for (std::int64_t column = 0; column < result.columns; ++column)
-      result.at(row, column) = grid.at(column, row);
-  });
-  return result;
-}
-
-struct WetCells {
-  const Grid& grid;
-  DataCells inRows{grid}, inColumns{turned(grid)};
-  std::int64_t count = std::ranges::count_if(grid.values, hasValue);
+// Rows and columns, the last ones included.
+struct Part {
+  std::int64_t south, north, west, east;
 };
 
-// Looks at the cells of one row, from west to east. Around each, a square grows until it holds
-// enough wet cells; the nearest of these count. Of equal distances the cell that was found first
-// does.
+// Knows how many cells hold data in any part of a grid, so that searches pass over empty parts.
+class DataCounts {
+ public:
+  explicit DataCounts(const Grid& grid)
+      : rows_(grid.rows),
+        columns_(grid.columns),
+        sums_(static_cast<std::size_t>((rows_ + 1) * (columns_ + 1))) {
+    for (std::int64_t row = 0; row < rows_; ++row) {
+      std::uint32_t count = 0;
+      for (std::int64_t column = 0; column < columns_; ++column) {
+        count += hasValue(grid.at(row, column)) ? 1 : 0;
+        sums_[at(row + 1, column + 1)] = sums_[at(row, column + 1)] + count;
+      }
+    }
+  }
+
+  std::int64_t within(Part part) const { return countOf(clipped(part)); }
+  // Calls take(cell) for the cells with data, row by row from the south, from west to east.
+  template <typename Take>
+  void forEach(Part part, Take take) const {
+    visit(clipped(part), take);
+  }
+
+ private:
+  Part clipped(const Part& part) const {
+    return {std::max<std::int64_t>(part.south, 0), std::min(part.north, rows_ - 1),
+            std::max<std::int64_t>(part.west, 0), std::min(part.east, columns_ - 1)};
+  }
+  std::int64_t countOf(const Part& part) const {
+    const auto [south, north, west, east] = part;
+    if (south > north || west > east) return 0;
+    return sums_[at(north + 1, east + 1)] - sums_[at(south, east + 1)] -
+           sums_[at(north + 1, west)] + sums_[at(south, west)];
+  }
+  template <typename Take>
+  void visit(const Part& part, Take take) const {
+    if (countOf(part) == 0) return;
+    Part first = part, second = part;
+    if (part.south < part.north) {
+      first.north = (part.south + part.north) / 2;
+      second.south = first.north + 1;
+    } else if (part.west < part.east) {
+      first.east = (part.west + part.east) / 2;
+      second.west = first.east + 1;
+    } else {
+      return take(Cell{part.south, part.west});
+    }
+    visit(first, take);
+    visit(second, take);
+  }
+
+  std::size_t at(std::int64_t row, std::int64_t column) const {
+    return static_cast<std::size_t>(row * (columns_ + 1) + column);
+  }
+
+  std::int64_t rows_, columns_;
+  std::vector<std::uint32_t> sums_;  // of all cells further south and further west
+};
+
+// Around a cell, a square grows until it holds enough cells with data; the nearest of these count.
+// Of equal distances the cell that was found first does.
 class NearestCells {
  public:
-  NearestCells(const WetCells& wet, std::int64_t points)
-      : wet_(wet),
-        wanted_(std::min(points, wet.count)),
+  NearestCells(const Grid& grid, const DataCounts& data, std::int64_t points)
+      : grid_(grid),
+        data_(data),
+        wanted_(std::min(points, data.within({0, grid.rows, 0, grid.columns}))),
         leastRadius_(static_cast<std::int64_t>(std::sqrt(static_cast<double>(points)))) {}
 
   std::span<const Neighbour> around(Cell cell) {
     centre_ = cell;
     nearest_.clear();
-    found_ = 0;
-    // Where the square around the last cell was empty, most of this one is.
-    const std::int64_t empty = emptyRadius_ - (cell.column - lastColumn_);
-    lastColumn_ = cell.column;
-    emptyRadius_ = 0;
-    std::int64_t radius = std::max(empty, leastRadius_);
-    if (radius > empty)
-      for (std::int64_t row = cell.row - radius; row <= cell.row + radius; ++row)
-        addRow(row, cell.column - radius, cell.column + radius);
-    while (found_ < wanted_) {
-      if (found_ == 0) emptyRadius_ = radius;
-      addRing(++radius);
+    std::int64_t radius = leastRadius_;
+    add(square(radius));
+    for (std::int64_t found = data_.within(square(radius)); found < wanted_;
+         found = data_.within(square(radius))) {
+      radius = nextRadius(radius, found);
+      addRing(radius);
     }
     return nearest_;
   }
 
  private:
-  void addRing(std::int64_t radius) {
-    const auto [row, column] = centre_;
-    addRow(row - radius, column - radius, column + radius);
-    addColumn(column - radius, row - radius + 1, row + radius);
-    addRow(row + radius, column - radius + 1, column + radius);
-    addColumn(column + radius, row - radius + 1, row + radius - 1);
+  Part square(std::int64_t radius) const {
+    return {centre_.row - radius, centre_.row + radius, centre_.column - radius,
+            centre_.column + radius};
   }
-  void addRow(std::int64_t row, std::int64_t first, std::int64_t last) {
-    if (row < 0 || row >= wet_.grid.rows) return;
-    forCells(wet_.inRows, row, first, std::min(last, wet_.grid.columns - 1),
-             [&](std::int64_t column) {
-               add({row, column});
-             });
-  }
-  void addColumn(std::int64_t column, std::int64_t first, std::int64_t last) {
-    if (column < 0 || column >= wet_.grid.columns) return;
-    forCells(wet_.inColumns, column, first, std::min(last, wet_.grid.rows - 1),
-             [&](std::int64_t row) {
-               add({row, column});
-             });
-  }
-  template <typename Take>
-  void forCells(const DataCells& cells, std::int64_t line, std::int64_t first, std::int64_t last,
-                Take take) {
-    first = std::max<std::int64_t>(first, 0);
-    for (auto i = cells.eastwards(line, first, last); i <= last;
-         i = cells.eastwards(line, i + 1, last))
-      take(i);
+  // Of the next square that holds more than those found so far.
+  std::int64_t nextRadius(std::int64_t radius, std::int64_t found) const {
+    const auto isEmpty = [&](std::int64_t to) { return data_.within(square(to)) == found; };
+    std::int64_t step = 1;
+    for (; isEmpty(radius + step); step *= 2) radius += step;
+    while (step > 1) {
+      step /= 2;
+      if (isEmpty(radius + step)) radius += step;
+    }
+    return radius + 1;
   }
 
+  void addRing(std::int64_t radius) {
+    const auto [south, north, west, east] = square(radius);
+    add({south, south, west, east});
+    add({south + 1, north, west, west});
+    add({north, north, west + 1, east});
+    add({south + 1, north - 1, east, east});
+  }
+  void add(Part part) {
+    data_.forEach(part, [&](Cell cell) { add(cell); });
+  }
   void add(Cell cell) {
-    ++found_;
     const std::int64_t rows = cell.row - centre_.row, columns = cell.column - centre_.column;
     const std::int64_t squaredDistance = rows * rows + columns * columns;
     if (std::ssize(nearest_) == wanted_) {
@@ -143,15 +179,14 @@ class NearestCells {
     }
     nearest_.insert(
         std::ranges::upper_bound(nearest_, squaredDistance, {}, &Neighbour::squaredDistance),
-        {squaredDistance, wet_.grid.at(cell.row, cell.column)});
+        {squaredDistance, grid_.at(cell.row, cell.column)});
   }
 
-  const WetCells& wet_;
+  const Grid& grid_;
+  const DataCounts& data_;
   std::int64_t wanted_, leastRadius_;
   Cell centre_{};
-  std::int64_t found_ = 0;
   std::vector<Neighbour> nearest_;
-  std::int64_t lastColumn_ = 0, emptyRadius_ = 0;  // of the square around the last cell
 };
 
 }  // namespace
@@ -207,14 +242,15 @@ GridCells remap_neighbourhood(const Grid& levels) {
 }
 
 GridCells remap_idw(const Grid& grid, const CellFlags& extent, std::int64_t points) {
-  const WetCells wet{grid};
+  const DataCounts data(grid);
   GridCells result = grid.values;
   forRows(grid, [&](std::int64_t row) {
-    NearestCells nearest(wet, points);
+    NearestCells nearest(grid, data, points);
     for (std::int64_t column = 0; column < grid.columns; ++column) {
       const auto cell = static_cast<std::size_t>(row * grid.columns + column);
-      if (hasValue(grid.values[cell]) || !extent[cell] || wet.count == 0) continue;
-      result[cell] = static_cast<float>(weightedMean(nearest.around({row, column})));
+      if (hasValue(grid.values[cell]) || !extent[cell]) continue;
+      const std::span<const Neighbour> cells = nearest.around({row, column});
+      if (!cells.empty()) result[cell] = static_cast<float>(weightedMean(cells));
     }
   });
   return result;
