@@ -1,3 +1,4 @@
+// Reads the cells of ESRI ASCII grids (asc.h).
 #include <algorithm>
 #include <cstring>
 #include <limits>

@@ -1,3 +1,4 @@
+// Writes the cells of ESRI ASCII grids (asc.h).
 #include <algorithm>
 #include <array>
 #include <charconv>

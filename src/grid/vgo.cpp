@@ -4,7 +4,8 @@
 // Options: RESULT_N (the number of the result), HAZ=YES (a hazard), INT=YES (a byte for each cell);
 // VECTOR=YES, and DIR=YES for the directions, which follow the magnitudes of the same time;
 // STATIC=NO with START_TIME and END_TIME in hours and TIME_INT in seconds; INC_MAX=YES and
-// INC_MIN=YES when such records will come.
+// INC_MIN=YES when such records will come. TIME is that of a grid that comes without one: at first
+// 99999, which stands for the highest values, as -99999 does for the lowest.
 #include <algorithm>
 #include <cmath>
 
@@ -18,7 +19,6 @@
 namespace vortan {
 namespace {
 
-// In place of a time.
 constexpr double highestValues = 99999;
 constexpr double lowestValues = -99999;
 
@@ -63,7 +63,7 @@ class VgoWriter : public GridWriter {
              const GRID_PARAMS_TYPE& options) override {
     if (unit_ == 0) create(header, options);
     requireSameCells(header, header_, name_);
-    const double time = place.time.value_or(highestValues);
+    const double time = place.time ? *place.time : gridParamNumber(options, "TIME", highestValues);
     const auto isAt = [time](double other) { return std::abs(time - other) <= 0.00001; };
     bool* const isWritten = isAt(highestValues)  ? &hasHighest_
                             : isAt(lowestValues) ? &hasLowest_

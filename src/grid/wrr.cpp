@@ -2,7 +2,7 @@
 // written is one of them; together they make up the file.
 //
 // Options: RESULT_N 0, 1 or 3 and HAZ=YES choose the result; of result 3, VEC_Y=YES is the second
-// component. A grid with a time belongs to that time.
+// component. A grid with a time belongs to that time; it may also come as STATIC=NO and TIME.
 #include <algorithm>
 #include <array>
 #include <optional>
@@ -30,6 +30,11 @@ std::optional<std::int32_t> resultOf(const GRID_PARAMS_TYPE& options) {
   return std::nullopt;
 }
 
+std::optional<double> timeOf(const GridLayer& place, const GRID_PARAMS_TYPE& options) {
+  const bool isStatic = gridParam(options, "STATIC").empty() || gridParamIsYes(options, "STATIC");
+  return place.time || isStatic ? place.time : gridParamNumber(options, "TIME");
+}
+
 // Empty where no grid was written.
 using Values = std::vector<float>;
 
@@ -45,9 +50,9 @@ class WrrWriter : public GridWriter {
     requireSameCells(header, header_, fileName());
     const std::optional<std::int32_t> result = resultOf(options);
     if (!result) return;
-    if (place.time) {
-      if (place.time != time_) writeTime();
-      if (store(timeResults, ofTime_, *result, cells, header)) time_ = place.time;
+    if (const std::optional<double> time = timeOf(place, options)) {
+      if (time != time_) writeTime();
+      if (store(timeResults, ofTime_, *result, cells, header)) time_ = time;
     } else {
       hasNewStatic_ |= store(staticResults, ofFile_, *result, cells, header);
     }

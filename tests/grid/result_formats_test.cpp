@@ -58,10 +58,11 @@ TEST(VgoGrids, HoldOneRecordForEachTimeAndForTheHighestValues) {
          {{2, 3}, {}, 1, 0.0},  // the step was written
          {{4, 5}},              // the highest values
          {{6, 7}},
-         {{8, none}, {}, 2, 1.5}});
+         {{8, none}, {}, 2, 1.5},
+         {{9, 9}, {"TIME=2"}, 3}});
   const std::string file = folder.read("speed.vgo");
   constexpr std::size_t recordSize = 192;
-  ASSERT_EQ(file.size(), 384 + 3 * recordSize);
+  ASSERT_EQ(file.size(), 384 + 4 * recordSize);
   EXPECT_EQ(valuesAt<std::int32_t>(file, 0, 9), (Ints{2, 1004, 64, 4, 0, 0, 1, 3, 1}));
   EXPECT_EQ(valuesAt<std::int64_t>(file, 64, 1)[0], 16);
   EXPECT_EQ(valuesAt<float>(file, 128, 3), (Reals{0, 2, 3600}));
@@ -69,8 +70,9 @@ TEST(VgoGrids, HoldOneRecordForEachTimeAndForTheHighestValues) {
   EXPECT_EQ(valuesAt<std::int32_t>(file, 256, 2), (Ints{2, 1}));
   EXPECT_EQ(valuesAt<std::int64_t>(file, 288, 2), (std::vector<std::int64_t>{2, 16}));
   EXPECT_EQ(valuesAt<double>(file, 320, 4), (std::vector<double>{100, 200, 10, 10}));
-  const Reals expected[] = {{0, 1, -999, 1, 1}, {99999, 4, 5, 4, 5}, {1.5, 8, -999, 8, 8}};
-  for (std::size_t i = 0; i < 3; ++i) {
+  const Reals expected[] = {
+      {0, 1, -999, 1, 1}, {99999, 4, 5, 4, 5}, {1.5, 8, -999, 8, 8}, {2, 9, 9, 9, 9}};
+  for (std::size_t i = 0; i < 4; ++i) {
     const std::size_t begin = 384 + i * recordSize;
     Reals record = valuesAt<float>(file, begin, 1);
     for (const std::size_t offset : {std::size_t{64}, recordSize - 64}) {
@@ -128,9 +130,10 @@ TEST(WrrGrids, CollectResultsCellByCell) {
          {{9, 10, 11, 12}, {"RESULT_N=3", "VEC_Y=YES"}, 1, 0.5},
          {{13, 14, 15, 16}, {"RESULT_N=1"}, 2, 1.0},
          {{0, 0, 0, 0}, {"RESULT_N=2"}, 2, 1.0},  // no place for it
-         {{17, 18, 19, 20}, {"RESULT_N=7", "HAZ=YES"}}});
+         {{17, 18, 19, 20}, {"RESULT_N=7", "HAZ=YES"}},
+         {{21, 22, 23, 24}, {"RESULT_N=1", "STATIC=NO", "TIME=1.5"}}});
   const std::string file = folder.read("a.wrr");
-  ASSERT_EQ(file.size(), 116 + 4 * 24 + 2 * (4 + 4 * 12));
+  ASSERT_EQ(file.size(), 116 + 4 * 24 + 3 * (4 + 4 * 12));
   EXPECT_EQ(valuesAt<std::int32_t>(file, 0, 2), (Ints{2, 116}));
   EXPECT_EQ(valuesAt<double>(file, 8, 2), (std::vector<double>{100, 200}));
   EXPECT_EQ(valuesAt<std::int32_t>(file, 24, 2), (Ints{2, 2}));
@@ -145,6 +148,7 @@ TEST(WrrGrids, CollectResultsCellByCell) {
   EXPECT_EQ(valuesAt<float>(file, 212, 13),
             (Reals{0.5, empty, 7, 11, empty, 8, 12, empty, 5, 9, empty, 6, 10}));
   EXPECT_EQ(valuesAt<float>(file, 264, 4), (Reals{1, 15, empty, empty}));
+  EXPECT_EQ(valuesAt<float>(file, 316, 4), (Reals{1.5, 23, empty, empty}));
 }
 
 TEST(GisGrids, ArePointsWithTheirValues) {

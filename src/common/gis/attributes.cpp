@@ -9,6 +9,13 @@
 #include "common/text/text.h"
 
 namespace vortan {
+namespace {
+
+bool isReal(GisFieldType type) {
+  return type == GisFieldType::decimal || type == GisFieldType::real;
+}
+
+}  // namespace
 
 GENERICATTRIBUTES::GENERICATTRIBUTES(std::vector<GisField> fields)
     : fields_(std::move(fields)), values_(fields_.size()) {}
@@ -22,8 +29,7 @@ bool GENERICATTRIBUTES::ValidateField(int field, const Value& value, bool isWrit
     return false;
   }
   const GisFieldType type = fields_[static_cast<std::size_t>(field - 1)].type;
-  const bool isReal = type == GisFieldType::decimal || type == GisFieldType::real;
-  const Value expected = isReal                          ? Value(0.0)
+  const Value expected = isReal(type)                    ? Value(0.0)
                          : isNumber(type)                ? Value(std::int64_t{0})
                          : type == GisFieldType::logical ? Value(false)
                                                          : Value(std::string());
@@ -39,8 +45,12 @@ void GENERICATTRIBUTES::setPrecision(int field, int decimals) {
 }
 
 std::optional<int> GENERICATTRIBUTES::getPrecision(int field) const {
-  if (!ValidateField(field, 0.0, false)) return std::nullopt;
-  return fields_[static_cast<std::size_t>(field - 1)].decimals;
+  const bool isField = field >= 1 && std::cmp_less_equal(field, fields_.size());
+  if (isField && isReal(fields_[static_cast<std::size_t>(field - 1)].type))
+    return fields_[static_cast<std::size_t>(field - 1)].decimals;
+  msgWrite(1,
+           joined("ERROR 0664 - Trying to read precision for non-float field ", strFromInt(field)));
+  return std::nullopt;
 }
 
 std::optional<double> GENERICATTRIBUTES::getDoubleRounded(int field) const {

@@ -1,3 +1,4 @@
+// The objects of GIS layers: their kinds, and the point at which a label stands.
 #include <cmath>
 #include <span>
 

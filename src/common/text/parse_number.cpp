@@ -1,3 +1,4 @@
+// Numbers from text, eight digits at a time (numbers.h).
 #include <algorithm>
 #include <bit>
 #include <charconv>

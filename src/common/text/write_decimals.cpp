@@ -1,3 +1,4 @@
+// Numbers as text with a given count of decimals, eight digits at a time (numbers.h).
 #include <algorithm>
 #include <array>
 #include <bit>

@@ -1,3 +1,4 @@
+// The LZW codec of TIFF files (codecs.h).
 #include <algorithm>
 #include <array>
 #include <cstring>

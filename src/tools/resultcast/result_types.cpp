@@ -70,8 +70,6 @@ constexpr ResultType types[] = {{"h", "Water Level"},
 
 }  // namespace
 
-std::span<const ResultType> resultTypes() { return types; }
-
 std::string_view resultTypeWithCode(std::string_view code) {
   std::string_view name;
   for (const ResultType& type : types)

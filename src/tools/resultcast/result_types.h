@@ -1,7 +1,6 @@
 // The kinds of results: the short codes of -type and the names that datasets have in files.
 #pragma once
 
-#include <span>
 #include <string_view>
 
 namespace vortan::resultcast {
@@ -10,7 +9,6 @@ struct ResultType {
   std::string_view code;  // some stand for two names
   std::string_view name;
 };
-std::span<const ResultType> resultTypes();
 // The last name with this code, in any case: "v" is the vector; "" for none.
 std::string_view resultTypeWithCode(std::string_view code);
 const ResultType* resultTypeNamed(std::string_view name);  // nullptr: none

@@ -1,3 +1,4 @@
+// Breaklines, with heights from the points on them, as 3D strings (conversions.h).
 #include <algorithm>
 #include <vector>
 

@@ -1,3 +1,4 @@
+// Lines as strings (conversions.h).
 #include "common/files/paths.h"
 #include "common/text/text.h"
 #include "host/console.h"

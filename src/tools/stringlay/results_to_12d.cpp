@@ -1,3 +1,4 @@
+// Points with values as one string, with an arrow for each direction (conversions.h).
 #include <vector>
 
 #include "common/files/rows.h"

@@ -1,3 +1,4 @@
+// Strings as lines and points (conversions.h).
 #include "common/files/paths.h"
 #include "common/gis/features.h"
 #include "common/text/numbers.h"

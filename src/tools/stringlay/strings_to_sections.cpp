@@ -1,3 +1,4 @@
+// Strings as cross-sections of the model (conversions.h).
 #include <algorithm>
 #include <filesystem>
 #include <set>

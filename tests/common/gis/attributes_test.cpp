@@ -48,11 +48,14 @@ TEST(Attributes, AreCheckedByTheirTypes) {
     EXPECT_EQ(values.getDoubleRounded(1), std::nullopt);
     EXPECT_EQ(values.getInteger(3), std::nullopt);
     EXPECT_EQ(values.getDoubleRounded(2), 2.35);
+    EXPECT_EQ(values.getPrecision(2), 2);
+    EXPECT_EQ(values.getPrecision(1), std::nullopt);
     std::exit(testing::Test::HasFailure() ? 1 : 7);
   });
   EXPECT_EQ(result.status, 7) << result.output;
   for (const char* message : {"ERROR 0663 - Trying to write incorrect attribute for field 2",
                               "ERROR 0664 - Trying to read incorrect attribute for field 1",
+                              "ERROR 0664 - Trying to read precision for non-float field 1",
                               "[ValidateField nFields] for field 3"})
     EXPECT_TRUE(result.printed(message)) << result.output;
 }
