@@ -52,7 +52,7 @@ void gridReadAsArray(int id, std::span<float> values);
 // The grid whose header was read. It may take over the memory of one that isn't needed any more.
 Grid gridRead(int id, GridCells memory = {});
 
-// What the file of a grid says about its projection in the form that the other format has.
+// What the file of a grid says about its projection, in a form that the other format can hold.
 GridProjection gridReadProjection(std::string_view name, const GridFormat& format);
 
 // Options are texts of the form "KEY=value;value" (parameters.h). The file of a format with layers

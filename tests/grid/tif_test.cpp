@@ -121,6 +121,24 @@ TEST(GeoTiff, CarriesTheProjectionOn) {
   }
 }
 
+TEST(GeoTiff, SharesItsProjectionWithOtherFormats) {
+  const TemporaryFolder folder;
+  writeImage(folder.path("a.tif"), {.projection = "EPSG:25832"});
+  const auto convert = [&](const char* format, const char* from) {
+    return runIn(folder, "cellmorph", {"-b", "-conv", format, from});
+  };
+  const std::pair<const char*, const char*> formats[] = {{"-asc", "a.asc"}, {"-gpkg", "a.gpkg"}};
+  for (const auto& [format, name] : formats) {
+    ASSERT_EQ(convert(format, "a.tif").status, 0);
+    ASSERT_EQ(convert("-tif", name).status, 0);
+    EXPECT_NE(projectionOf(folder.path("a.tif")).find("\"EPSG\",\"25832\""), std::string::npos);
+  }
+  folder.write("a.prj", "PROJCS[\"Here\"]");
+  const ProgramResult result = convert("-tif", "a.asc");
+  EXPECT_EQ(result.status, 0);
+  EXPECT_TRUE(result.printed("WARNING - The projection of a.asc is left out")) << result.output;
+}
+
 TEST(GeoTiff, IsRefusedWithTheReason) {
   const struct {
     Image image;

@@ -166,7 +166,7 @@ GisProjection readGpkgProjection(std::string_view text) {
   }
 }
 
-// The first one among the inputs that the output's format can hold as it is.
+// That of the first input that has one.
 void findProjection(Settings& settings) {
   printLine("\nLooking for projection in input files...");
   const GridFormat& format = *settings.output.format;
@@ -174,10 +174,11 @@ void findProjection(Settings& settings) {
   for (const std::string& input : settings.inputFiles) {
     projection = gridReadProjection(input, format);
     if (projection.empty()) continue;
+    const GridFormat& own = *gridFormat(gridFormatFromName(input));
     printLine("Found ",
-              format.hasPrjFile   ? ".prj"
-              : format.hasGeoKeys ? "GeoTIFF"
-                                  : format.label,
+              own.hasPrjFile   ? ".prj"
+              : own.hasGeoKeys ? "GeoTIFF"
+                               : own.label,
               " projection.");
     break;
   }
