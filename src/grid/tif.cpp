@@ -50,18 +50,23 @@ std::string_view tifSampleFormatText(std::int64_t code) {
   return code >= 1 && code <= 4 ? texts[code - 1] : "Unrecognised data type";
 }
 
-void geotiffCheckSupported(const TIF_HEADER_TYPE& header) {
+void geotiffCheckSupported(const TIF_HEADER_TYPE& header, std::string_view file) {
   if (!header.find(tagCompression))
     throw GridError("ERROR 0635 - Unable to determine compression type in GeoTIFF.");
+  const std::string advice =
+      joined("\n   This makes a copy that can be read: gdal_translate -ot Float32 -b 1 \"", file,
+             "\" copy.tif");
   for (const Rule& rule : rules) {
     const std::int64_t value = header.value(rule.tag, rule.allowed[0]);
     if (std::ranges::find(rule.allowed, value) != rule.allowed.end()) continue;
-    throw GridError(joined(rule.message, rule.tag == tagSampleFormat ? tifSampleFormatText(value)
-                                                                     : strFromInt(value)));
+    throw GridError(joined(
+        rule.message, rule.tag == tagSampleFormat ? tifSampleFormatText(value) : strFromInt(value),
+        advice));
   }
   if (header.value(tagBitsPerSample, 1) != 32)
-    throw GridError(
-        "ERROR 0634 - VORTAN currently only supports 32 bit data precision in GeoTIFF files.");
+    throw GridError(joined(
+        "ERROR 0634 - VORTAN currently only supports 32 bit data precision in GeoTIFF files.",
+        advice));
 }
 
 // ---- Projection: a directory of keys, four numbers each behind four for the directory itself
@@ -151,9 +156,13 @@ class TifReader : public GridReader {
       place.x -= place.dx / 2;
       place.y -= place.dy / 2;
     }
-    geotiffCheckSupported(tags);
+    geotiffCheckSupported(tags, file_.name());
     if (keyValue(keys.directory, modelTypeKey) == geographic)
-      throw GridError("ERROR 0635 - GeoTIFF is using a geographic coordinate reference system");
+      throw GridError(
+          joined("ERROR 0635 - GeoTIFF is using a geographic coordinate reference system",
+                 "\n   This makes a copy in the projected system of that number: gdalwarp -t_srs "
+                 "EPSG:NUMBER \"",
+                 file_.name(), "\" copy.tif"));
     const TIF_DIR_TYPE* texts = tags.find(tagGeoAsciiParams);
     if (texts && texts->type != tiffAscii)
       warn("ERROR 0635 - GeoTIFF ASCII Parameter GeoKey is not type ascii");

@@ -99,13 +99,19 @@ std::string findOrAskForInput(std::string name, const InputRequest& request) {
     if (isNamed) printLine(" ", strReplaceNoCase(request.warning, "*", name));
     ask({.kind = Question::Kind::text,
          .console = joined(" ", request.question, " -> "),
-         .nobody = isNamed ? joined("ERROR - File ", name, " does not exist.")
+         .nobody = isNamed ? joined("ERROR - File ", name, " does not exist.", request.advice)
                            : "ERROR - No input file was named."},
         &name);
     name = strTrim(name);
     if (name.empty() && request.blankEnds) failRun();
     if (!name.empty() && !request.extension.empty()) name = withExtension(name, request.extension);
   }
+}
+
+void takeInputName(std::string& input, std::string_view argument) {
+  if (!input.empty())
+    msgWrite(1, joined("WARNING - A run converts one file: ", input, " is left out."));
+  input = strTrimRight(argument);
 }
 
 void noteInLog(std::string_view line) {

@@ -45,9 +45,12 @@ struct InputRequest {
   std::string_view question;     // "Please enter the .inp file"
   std::string_view extension{};  // typed names get it where it is missing
   std::string_view warning = "WARNING - Can''t find file *, try again";  // "*" is the name
-  bool blankEnds = false;  // the run; otherwise a blank answer is asked for again
+  bool blankEnds = false;     // the run; otherwise a blank answer is asked for again
+  std::string_view advice{};  // behind the ERROR when nobody answers
 };
 std::string findOrAskForInput(std::string name, const InputRequest& request);
+// From a command line with several names, the run takes the last one. A WARNING names the others.
+void takeInputName(std::string& input, std::string_view argument);
 
 // A line on the console and, when there is one, in the log.
 void announce(std::string_view line);

@@ -32,21 +32,14 @@ constexpr Option<Settings> options[] = {
 
 Settings readOptions(const Arguments& arguments) {
   Settings settings;
-  std::string others;
   for (CommandLine line(arguments); line.next();) {
-    if (line.isOption()) {
-      if (line.apply(options, settings) != OptionResult::applied)
-        failRun(joined("ERROR - Unknown option: ", line.argument()));
-      continue;
-    }
-    if (!settings.input.empty()) others += joined(others.empty() ? "" : ", ", settings.input);
-    settings.input = strTrimRight(line.argument());
+    if (!line.isOption())
+      takeInputName(settings.input, line.argument());
+    else if (line.apply(options, settings) != OptionResult::applied)
+      failRun(joined("ERROR - Unknown option: ", line.argument()));
   }
   if (settings.mifOutput && settings.shpOutput)
     failRun("ERROR - Both mif and shp outputs specified, please use only one.");
-  if (!others.empty())
-    msgWrite(
-        1, joined("WARNING - One file is converted at a time: ", settings.input, ", not ", others));
   return settings;
 }
 

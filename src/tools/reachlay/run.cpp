@@ -29,7 +29,7 @@ Settings readOptions(const Arguments& arguments) {
   Settings settings;
   for (CommandLine line(arguments); line.next();) {
     if (!line.isOption())
-      settings.input = strTrimRight(line.argument());
+      takeInputName(settings.input, line.argument());
     else if (line.apply(options, settings) != OptionResult::applied)
       failRun(joined("ERROR - Unknown option: ", line.argument()));
   }

@@ -209,16 +209,19 @@ void checkFormats(const CAST_OPTIONS& options) {
       {options.calibrationPoints && !options.longProfiles, "Calibration point (.csv) output"},
       {options.worldFile, ".wld output"}};
   int count = 0;
+  std::string found;
   for (const Format& format : formats) {
     if (!format.wanted) continue;
-    ++count;
+    found += joined(++count == 1 ? "" : ", ", format.text);
     printLine("\n", format.text, " format specified.");
   }
   if (count == 1) return;
   printIndented(usageText);
-  failRun(count == 0 ? "ERROR - No output format flag specified."
-                     : "ERROR - More than one output format specified. Refer to above for more "
-                       "information.");
+  if (count == 0)
+    failRun("ERROR - No output format flag specified.",
+            "        It is one of -asc, -mif, -shp, -txt, -lp and -cp.");
+  failRun("ERROR - More than one output format specified. Refer to above for more information.",
+          joined("        These are: ", found));
 }
 
 void check_options(CAST_OPTIONS& options) {
@@ -243,9 +246,7 @@ CAST_OPTIONS readOptions(const Arguments& arguments) {
   CAST_OPTIONS options;
   for (CommandLine line(arguments); line.next();) {
     if (!line.isOption()) {
-      if (!options.input.empty())
-        printLine("\nWARNING - A run converts one file: ", options.input, " is left out.");
-      options.input = strTrimRight(line.argument());
+      takeInputName(options.input, line.argument());
       continue;
     }
     const OptionResult result = line.apply(table, options);

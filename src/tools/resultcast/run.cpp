@@ -35,7 +35,10 @@ void findInputs(CAST_OPTIONS& options) {
                                           : pathBeforeLastUnderscore(options.input)) +
                          ".2dm";
     options.meshFile =
-        findOrAskForInput(options.meshFile, {"Please enter the SMS .2dm file", ".2dm", warning});
+        findOrAskForInput(options.meshFile, {.question = "Please enter the SMS .2dm file",
+                                             .extension = ".2dm",
+                                             .warning = warning,
+                                             .advice = " -2dm names another mesh."});
   }
   printLine("\nSMS .2dm Mesh File is ", options.meshFile);
   if (kind != ".2dm") printLine("\nSMS data file is ", options.input);
