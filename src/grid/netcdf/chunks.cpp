@@ -93,7 +93,7 @@ class Dataset {
     skipped_ = static_cast<std::size_t>(3 - rank);
     H5Sget_simple_extent_dims(space, size.data() + skipped_, nullptr);
     H5Pget_chunk(properties, rank, chunk.data() + skipped_);
-    isUsable_ = readFilters(properties);
+    isUsable_ = readFilters(properties) && hasSoundChunks();
   }
 
   bool isUsable() const { return isUsable_; }
@@ -108,6 +108,13 @@ class Dataset {
   unsigned shuffleBit = 0, deflateBit = 0;
 
  private:
+  // No chunk has 4 GiB, but a damaged file may say so.
+  bool hasSoundChunks() const {
+    double bytes = sizeof(float);
+    for (const hsize_t length : chunk) bytes *= static_cast<double>(length);
+    return bytes < 0x1p32;
+  }
+
   bool readFilters(hid_t properties) {
     const int count = H5Pget_nfilters(properties);
     for (int i = 0; i < count; ++i) {

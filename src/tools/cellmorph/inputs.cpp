@@ -21,7 +21,7 @@ double matchTolerance(const GridHeader& grid) { return std::min<double>(0.01F, 0
 
 Grid readGrid(const std::string& name, const ReadSteps& steps, GridCells memory) {
   const Stopwatch stopwatch(runTimes().reading);
-  int id = gridOpenLayer(name, GridMode::input);
+  int id = gridOpenLayer(name, GridMode::input, steps.format);
   const GridHeader header = gridReadHeader(id);
   if (steps.matching) check_grids_match(*steps.matching, header);
   for (const std::string_view text : steps.memoryFor) printMemory(header, text);

@@ -5,6 +5,7 @@
 #include <string_view>
 #include <vector>
 
+#include "grid/formats.h"
 #include "grid/grid.h"
 #include "tools/cellmorph/settings.h"
 
@@ -17,6 +18,7 @@ struct ReadSteps {
   std::string announcement = {};
   // The grid must have the same rows, columns, origin and cell size as this one.
   const GridHeader* matching = nullptr;
+  int format = GRID_FORMAT_UNKNOWN;  // as the name says
 };
 
 // `memory` is that of a grid that isn't needed any more.

@@ -99,13 +99,14 @@ TEST_F(CellmorphChannels, IdsDifferAndLossesAreSpread) {
 
 TEST_F(CellmorphChannels, SectionsTakeTheirElevationsFromGrids) {
   folder.write("upper.asc", asciiGrid({"7 -999", "-999 8"}));
+  folder.write("soil.grd", folder.read("upper.asc"));  // taken for text, too
   writeCutLines({{"Line 120 220 120 240", R"("",0,"T","T","","",0)"},
                  {"Pline 3\n101 210\n110 210\n120 210", R"("a/b",-1,"T","T","","",0)"},
                  {"Line 110 220 125 220", R"("XS.csv",5,"T","T","","",0)"},
                  {"Line 110 250 120 250", R"("XS",0,"T","T","","",0)"},
                  {"Line 110 250 120 250", R"("off",0,"T","F","","",0)"}});
   const ProgramResult result = run({"-xs", "1d_cut_a.mif", "-branch", "1d_br_a.mif", "dem.asc",
-                                    "upper.asc", "-mat", "upper.asc", "-default_n3.6"});
+                                    "upper.asc", "-mat", "soil.grd", "-default_n3.6"});
   ASSERT_EQ(result.status, 0);
   EXPECT_TRUE(result.printed("Points: 1 Cross-sections: 1"));
   EXPECT_EQ(featuresOf(folder.path("1d_xs_a.mif")),

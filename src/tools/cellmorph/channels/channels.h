@@ -12,6 +12,7 @@
 #include "common/gis/features.h"
 #include "common/model/network.h"
 #include "common/model/sections.h"
+#include "grid/formats.h"
 #include "grid/grid.h"
 
 namespace vortan::cellmorph {
@@ -55,8 +56,8 @@ struct XS_BRANCH_TYPE {
   std::string channel_type;
   std::size_t file_index;  // of its layer, from 0
   std::vector<Point> line;
-  std::vector<float> distance{};  // of each vertex from the first
-  Box extents{};
+  std::vector<float> distance;  // of each vertex from the first
+  Box extents;
   std::vector<Meeting> splits{};
 };
 
@@ -97,7 +98,8 @@ void xs_insert_vertices(std::vector<XS_SECTION_TYPE>& sections, float spacing,
                         float material = noValue);
 enum class GridUse { elevations, materials };
 // Samples take the values of the grid where it has any.
-void xs_sample_grid(const std::string& name, std::vector<XS_SECTION_TYPE>& sections, GridUse use);
+void xs_sample_grid(const std::string& name, std::vector<XS_SECTION_TYPE>& sections, GridUse use,
+                    int format = GRID_FORMAT_UNKNOWN);
 // Those without a value get -9999. A WARNING counts those without an elevation.
 void fillGaps(std::vector<XS_SECTION_TYPE>& sections);
 

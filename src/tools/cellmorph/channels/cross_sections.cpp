@@ -18,10 +18,14 @@ void checkMaterials(const std::vector<std::string>& names) {
     if (layer.extension == ".mif" || layer.extension == ".shp" ||
         (layer.extension == ".gpkg" && gpkgTableDataType(name) == GPKG_KIND::features))
       failRun("ERROR - Vector materials not yet supported...");
-    if (gridFormatFromName(name) > 0) continue;
-    printLine("\nWARNING - Unable to determine extension of file: ", name);
-    printLine("\n   Assuming .asc grid.");
   }
+}
+
+int formatOfMaterials(const std::string& name) {
+  if (const int format = gridFormatFromName(name); format > 0) return format;
+  printLine("\nWARNING - Unable to determine extension of file: ", name);
+  printLine("\n   Assuming .asc grid.");
+  return GRID_FORMAT_ASC;
 }
 
 }  // namespace
@@ -64,8 +68,9 @@ void crossSections(const Settings& settings) {
     xs_sample_grid(grid, lines.sections, GridUse::elevations);
   }
   for (const std::string& grid : materialGrids) {
+    const int format = formatOfMaterials(grid);
     printLine("\nLoading materials grid data...");
-    xs_sample_grid(grid, lines.sections, GridUse::materials);
+    xs_sample_grid(grid, lines.sections, GridUse::materials, format);
   }
   fillGaps(lines.sections);
   xs_write_csv(lines.sections, withMaterials);

@@ -71,7 +71,9 @@ XS_BRANCH_TYPE readBranch(const LineReader& layer, std::size_t number) {
                         .form_loss = layer.numberOr0(3),
                         .channel_type = layer.fields().size() > 4 ? strLeft(layer.text(4), 4) : "",
                         .file_index = number,
-                        .line = layer.points()};
+                        .line = layer.points(),
+                        .distance = chainagesAlong(layer.points()),
+                        .extents = boxAround(layer.points())};
   if (branch.roughness < 0.0001F) {
     printLine("\nWARNING - Branch Roughness less than or equal to 0 setting to 1.");
     branch.roughness = 1;
@@ -151,12 +153,8 @@ void xs_read_branches(const std::string& layerName, RiverLines& lines) {
   }
   layer.close();
 
-  printLine("\nExtracting distances for branches...");
-  for (XS_BRANCH_TYPE& branch : lines.branches) branch.distance = chainagesAlong(branch.line);
-  printLine("    Done.\n");
-  printLine("\nExtracting extents...");
-  for (XS_BRANCH_TYPE& branch : lines.branches) branch.extents = boxAround(branch.line);
-  printLine("    Done.\n");
+  printLine("\nExtracting distances for branches...\n    Done.\n");
+  printLine("\nExtracting extents...\n    Done.\n");
 }
 
 }  // namespace vortan::cellmorph
