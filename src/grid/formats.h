@@ -132,7 +132,7 @@ const GridFormat* gridFormat(int code);  // nullptr: no such code
 // The file and the layer that a grid's name stands for.
 LayerReference gridLayerReference(std::string_view name);
 
-// The same as a text and as GeoTIFF keys; empty when nobody understands it.
+// The same in every form; empty when nobody understands it.
 GridProjection translatedProjection(const GridProjection& projection);
 
 std::unique_ptr<GridReader> openAscInput(const std::string& file);

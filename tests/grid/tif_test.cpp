@@ -3,6 +3,7 @@
 
 #include <array>
 
+#include "common/sqlite/database.h"
 #include "grid/tiff/image.h"
 #include "support/grids.h"
 #include "support/program.h"
@@ -133,6 +134,8 @@ TEST(GeoTiff, SharesItsProjectionWithOtherFormats) {
     ASSERT_EQ(convert("-tif", name).status, 0);
     EXPECT_NE(projectionOf(folder.path("a.tif")).find("\"EPSG\",\"25832\""), std::string::npos);
   }
+  const SQLITE_DATABASE database(folder.path("a.gpkg"), SQLITE_DATABASE::Access::read);
+  EXPECT_EQ(database.queryInteger("SELECT srs_id FROM gpkg_contents"), 25832);
   folder.write("a.prj", "PROJCS[\"Here\"]");
   const ProgramResult result = convert("-tif", "a.asc");
   EXPECT_EQ(result.status, 0);

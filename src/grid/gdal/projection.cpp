@@ -102,7 +102,9 @@ GridProjection gdalTranslated(const GridProjection& projection) {
   const CPLErrorHandlerPusher quiet(CPLQuietErrorHandler);
   const OGRSpatialReference known = gdalProjection(projection);
   if (known.IsEmpty()) return {};
-  return {.prj = gdalPrjText(&known), .geoKeys = keysOf(known)};
+  // With the code of the system, by which a GeoPackage numbers it.
+  const GisProjection withCode{.wkt = textOf(&known, "FORMAT=WKT1_GDAL")};
+  return {.prj = gdalPrjText(&known), .geoKeys = keysOf(known), .gpkg = withCode};
 }
 
 }  // namespace vortan
