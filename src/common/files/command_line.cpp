@@ -11,7 +11,13 @@ namespace vortan {
 
 namespace {
 constexpr std::string_view strayDash = "\xEF\xBF\xBD";
+
+// It would end the number: 0,5 would be 0.
+bool hasDecimalComma(std::string_view text) {
+  const std::size_t comma = text.find(',');
+  return comma != std::string_view::npos && comma + 1 < text.size() && isDigit(text[comma + 1]);
 }
+}  // namespace
 
 bool CommandLine::next() {
   if (!hasNext()) return false;
@@ -42,9 +48,15 @@ bool CommandLine::beginsWith(std::string_view keyword) {
                     [](char k, char c) { return k == '?' || lower(k) == lower(c); });
 }
 
-bool readOptionValue(std::string_view text, int& value) { return strReadInt(text, value); }
-bool readOptionValue(std::string_view text, float& value) { return strReadReal(text, value); }
-bool readOptionValue(std::string_view text, double& value) { return strReadDouble(text, value); }
+bool readOptionValue(std::string_view text, int& value) {
+  return !hasDecimalComma(text) && strReadInt(text, value);
+}
+bool readOptionValue(std::string_view text, float& value) {
+  return !hasDecimalComma(text) && strReadReal(text, value);
+}
+bool readOptionValue(std::string_view text, double& value) {
+  return !hasDecimalComma(text) && strReadDouble(text, value);
+}
 
 bool readOptionValue(std::string_view text, std::string& value) {
   value = strTrimRight(text);

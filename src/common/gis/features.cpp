@@ -74,7 +74,10 @@ std::optional<float> FeatureReader::number(std::size_t column) const {
   std::string buffer;
   if (strIsBlank(given.text(buffer))) return std::nullopt;
   const std::optional<double> number = given.real();
-  if (!number) failRun(messages_.noNumber, recordLine(record_));
+  if (!number)
+    failRun(messages_.noNumber, recordLine(record_),
+            joined("        Column ", strFromInt(static_cast<std::int64_t>(column) + 1), " of ",
+                   gisLayerName(layer_), " must hold numbers."));
   return static_cast<float>(*number);
 }
 

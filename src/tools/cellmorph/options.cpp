@@ -21,6 +21,8 @@ void choose(Settings& settings, CommandLine&) {
     ++settings.operationCount;
 }
 
+constexpr std::string_view seeUsage = "        Without arguments, cellmorph shows its options.";
+
 // What is said when nothing is glued to the keyword. The argument, in quotes, ends the last line.
 struct MissingValue {
   std::string_view text;
@@ -202,7 +204,7 @@ void checkOperationCount(const Settings& settings) {
   if (settings.asksFor(Operation::transform)) ++count;
   if (settings.asksFor(Operation::statistics)) ++count;
   if (settings.asksFor(Operation::cutOff) && settings.asksFor(Operation::count)) --count;
-  if (count == 0) failRun("ERROR - No operational flag specified.");
+  if (count == 0) failRun("ERROR - No operational flag specified.", seeUsage);
   if (count > 1 && !(settings.asksFor(Operation::difference) && settings.change))
     failRun("ERROR - More than one operational flag specified.");
 }
@@ -253,7 +255,8 @@ Settings readArguments(const Arguments& arguments) {
     }
     const OptionResult result = line.apply(options, settings);
     if (result == OptionResult::unknown)
-      failRun(joined("ERROR - Incorrect flag specified: \"", strTrimRight(line.argument()), "\""));
+      failRun(joined("ERROR - Incorrect flag specified: \"", strTrimRight(line.argument()), "\""),
+              seeUsage);
     if (result == OptionResult::unreadable)
       failRun("ERROR - Reading row       0 of .asc file",
               joined("        The value of option \"-", line.word(), "\" is no number."));

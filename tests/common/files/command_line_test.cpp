@@ -51,6 +51,7 @@ TEST(CommandLine, SaysWhatDoesNotFit) {
   const std::pair<Arguments, OptionResult> cases[] = {
       {{"-cd"}, OptionResult::unreadable},
       {{"-countx"}, OptionResult::unreadable},
+      {{"-cd0,5"}, OptionResult::unreadable},
       {{"-level", "x"}, OptionResult::unreadable},
       {{"-b"}, OptionResult::unknown},
       {{"-"}, OptionResult::unknown},
