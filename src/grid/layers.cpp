@@ -374,11 +374,14 @@ void gridWriteFromArray_real4(int id, std::span<float> values,
   std::ranges::move(gridParamsParse(options), std::back_inserter(all));
   to.header.noData = freeNoData(values, to.header.noData, to.writer->step(all));
   const auto noData = static_cast<float>(to.header.noData);
-  printLine("\nWriting ", to.format->label, " grid...");
+  // GDAL writes other formats.
+  const GridFormat* const written = gridFormat(gridFormatFromName(to.name));
+  const std::string_view label = written ? written->label : to.format->label;
+  printLine("\nWriting ", label, " grid...");
   replaceCells(values, [=](float cell) { return hasValue(cell) ? cell : noData; });
   use(to.writer.get(), [&](GridWriter& writer) { writer.write(to.header, to.place, values, all); });
   replaceCells(values, [=](float cell) { return cell == noData ? noValue : cell; });
-  printLine("Finished writing ", to.format->label, " grid.");
+  printLine("Finished writing ", label, " grid.");
 }
 
 void gridWriteFromArray_real8(int id, std::span<const double> values,

@@ -44,29 +44,41 @@ constexpr Rule rules[] = {
      "using: "},
 };
 
-std::string_view tifSampleFormatText(std::int64_t code) {
-  constexpr std::string_view texts[] = {"unsigned 32-bit integer", "signed 32-bit integer",
-                                        "32-bit floating point", "Undefined data type"};
-  return code >= 1 && code <= 4 ? texts[code - 1] : "Unrecognised data type";
+std::string tifSampleFormatText(std::int64_t code, std::int64_t bits) {
+  if (code == 1) return joined("unsigned ", strFromInt(bits), "-bit integer");
+  if (code == 2) return joined("signed ", strFromInt(bits), "-bit integer");
+  return code == 4 ? "Undefined data type" : "Unrecognised data type";
 }
 
-void geotiffCheckSupported(const TIF_HEADER_TYPE& header, std::string_view file) {
+// The end of a message: what helps.
+std::string copyWith(std::string_view command, std::string_view file) {
+  return joined("\n   This makes a copy that can be read: ", command, " -ot Float32 \"", file,
+                "\" copy.tif");
+}
+
+void geotiffCheckSupported(const TIF_HEADER_TYPE& header, bool isGeographic,
+                           std::string_view file) {
   if (!header.find(tagCompression))
     throw GridError("ERROR 0635 - Unable to determine compression type in GeoTIFF.");
   const std::string advice =
-      joined("\n   This makes a copy that can be read: gdal_translate -ot Float32 -b 1 \"", file,
-             "\" copy.tif");
+      isGeographic ? copyWith("gdalwarp -t_srs EPSG:NUMBER -r bilinear -dstnodata -9999", file) +
+                         "\n   NUMBER is that of a projected system."
+                   : copyWith("gdal_translate -b 1 -unscale", file);
+  const std::int64_t bits = header.value(tagBitsPerSample, 1);
   for (const Rule& rule : rules) {
     const std::int64_t value = header.value(rule.tag, rule.allowed[0]);
     if (std::ranges::find(rule.allowed, value) != rule.allowed.end()) continue;
-    throw GridError(joined(
-        rule.message, rule.tag == tagSampleFormat ? tifSampleFormatText(value) : strFromInt(value),
-        advice));
+    const std::string found =
+        rule.tag == tagSampleFormat ? tifSampleFormatText(value, bits) : strFromInt(value);
+    throw GridError(joined(rule.message, found, advice));
   }
-  if (header.value(tagBitsPerSample, 1) != 32)
+  if (bits != 32)
     throw GridError(joined(
         "ERROR 0634 - VORTAN currently only supports 32 bit data precision in GeoTIFF files.",
         advice));
+  if (isGeographic)
+    throw GridError(
+        joined("ERROR 0635 - GeoTIFF is using a geographic coordinate reference system", advice));
 }
 
 // ---- Projection: a directory of keys, four numbers each behind four for the directory itself
@@ -109,14 +121,15 @@ struct Place {
   double x, y, dx, dy;
 };
 
-Place readPlace(const TIF_HEADER_TYPE& header) {
+Place readPlace(const TIF_HEADER_TYPE& header, std::string_view file) {
   const auto reals = [&](int tag, std::size_t count) -> const double* {
     const TIF_DIR_TYPE* entry = header.find(tag);
     return entry && entry->reals.size() >= count ? entry->reals.data() : nullptr;
   };
   const double* matrix = reals(tagModelTransformation, 8);
   if (matrix && (matrix[1] != 0 || matrix[4] != 0))
-    throw GridError("ERROR 0632 - VORTAN doesn't yet support rotated GeoTIFF files");
+    throw GridError(joined("ERROR 0632 - VORTAN doesn't yet support rotated GeoTIFF files",
+                           copyWith("gdalwarp -r bilinear -dstnodata -9999", file)));
   const double* scale = reals(tagModelPixelScale, 2);
   const double* tie = reals(tagModelTiepoint, 5);
   Place place{};
@@ -146,7 +159,7 @@ class TifReader : public GridReader {
 
   GridHeader readHeader(const GridLayer& layer) override {
     const TIF_HEADER_TYPE tags = tifReadHeader(source_, layer.band);
-    Place place = readPlace(tags);
+    Place place = readPlace(tags, file_.name());
     GridHeader header;
     header.rows = tags.value(tagImageLength, 0);
     header.columns = tags.value(tagImageWidth, 0);
@@ -156,13 +169,7 @@ class TifReader : public GridReader {
       place.x -= place.dx / 2;
       place.y -= place.dy / 2;
     }
-    geotiffCheckSupported(tags, file_.name());
-    if (keyValue(keys.directory, modelTypeKey) == geographic)
-      throw GridError(
-          joined("ERROR 0635 - GeoTIFF is using a geographic coordinate reference system",
-                 "\n   This makes a copy in the projected system of that number: gdalwarp -t_srs "
-                 "EPSG:NUMBER \"",
-                 file_.name(), "\" copy.tif"));
+    geotiffCheckSupported(tags, keyValue(keys.directory, modelTypeKey) == geographic, file_.name());
     const TIF_DIR_TYPE* texts = tags.find(tagGeoAsciiParams);
     if (texts && texts->type != tiffAscii)
       warn("ERROR 0635 - GeoTIFF ASCII Parameter GeoKey is not type ascii");

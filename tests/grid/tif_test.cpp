@@ -136,10 +136,41 @@ TEST(GeoTiff, SharesItsProjectionWithOtherFormats) {
   }
   const SQLITE_DATABASE database(folder.path("a.gpkg"), SQLITE_DATABASE::Access::read);
   EXPECT_EQ(database.queryInteger("SELECT srs_id FROM gpkg_contents"), 25832);
-  folder.write("a.prj", "PROJCS[\"Here\"]");
-  const ProgramResult result = convert("-tif", "a.asc");
-  EXPECT_EQ(result.status, 0);
-  EXPECT_TRUE(result.printed("WARNING - The projection of a.asc is left out")) << result.output;
+
+  const char* const degrees =
+      "GEOGCS[\"WGS 84\",DATUM[\"WGS_1984\",SPHEROID[\"WGS 84\",6378137,298.257223563]],"
+      "PRIMEM[\"Greenwich\",0],UNIT[\"degree\",0.0174532925199433]]";
+  for (const char* text : {"PROJCS[\"Here\"]", degrees}) {
+    folder.write("a.prj", text);
+    const ProgramResult result = convert("-tif", "a.asc");
+    EXPECT_EQ(result.status, 0);
+    EXPECT_TRUE(result.printed("WARNING - The projection of a.asc is left out")) << result.output;
+    EXPECT_EQ(convert("-asc", "a.tif").status, 0);
+  }
+}
+
+TEST(GeoTiff, IsPackedAsAskedFor) {
+  GDALAllRegister();
+  const TemporaryFolder folder;
+  folder.write("a.asc", asciiGrid({"1 2 3", "4 5 6"}));
+  const struct {
+    std::vector<std::string> options;
+    const char *compression, *warning;
+  } cases[] = {{{"COMPRESS=LZW", "PREDICTOR=1", "NUM_THREADS=2"}, "LZW", ""},
+               {{"COMPRESS=NONE", "TILED=YES"}, "", "WARNING - Tiles need -cog"},
+               {{"COMPRESS=JPEG", "TILED=NO"}, "DEFLATE", "WARNING - Compression method not"}};
+  for (const auto& c : cases) {
+    std::vector<std::string> arguments = {"-b", "-conv", "-tif", "a.asc"};
+    for (const std::string& option : c.options) arguments.insert(arguments.end(), {"-CO", option});
+    const ProgramResult result = runIn(folder, "cellmorph", arguments);
+    EXPECT_EQ(result.status, 0);
+    EXPECT_TRUE(result.printed(c.warning)) << result.output;
+    const GDALDatasetUniquePtr file(GDALDataset::Open(folder.path("a.tif").c_str()));
+    ASSERT_TRUE(file);
+    const char* const compression = file->GetMetadataItem("COMPRESSION", "IMAGE_STRUCTURE");
+    EXPECT_STREQ(compression ? compression : "", c.compression);
+    EXPECT_EQ(rowsOf(folder.path("a.tif")), "1 2 3|4 5 6");
+  }
 }
 
 TEST(GeoTiff, IsRefusedWithTheReason) {
@@ -155,7 +186,9 @@ TEST(GeoTiff, IsRefusedWithTheReason) {
       {{.bands = 2}, "Number of samples per pixel found: 2"},
       {{.options = "COMPRESS=LZW PREDICTOR=3"}, "or no predictor. Predictor found: 3"},
       {{.type = GDT_Int32}, "Current TIF is using: signed 32-bit integer"},
+      {{.type = GDT_UInt16}, "unsigned 16-bit integer\n   This makes a copy"},
       {{.projection = "EPSG:4326"}, "GeoTIFF is using a geographic coordinate reference system"},
+      {{.options = "COMPRESS=LZW PREDICTOR=3", .projection = "EPSG:4326"}, ": gdalwarp -t_srs "},
   };
   for (const auto& c : cases) {
     const TemporaryFolder folder;
@@ -165,6 +198,14 @@ TEST(GeoTiff, IsRefusedWithTheReason) {
     EXPECT_TRUE(result.printed(c.message)) << c.message << result.output;
     EXPECT_EQ(folder.names(), std::vector<std::string>{"a.tif"});
   }
+}
+
+TEST(GeoTiff, LetsOthersBeConvertedWhenItIsRefused) {
+  const TemporaryFolder folder;
+  writeImage(folder.path("a.tif"), {.type = GDT_Int16});
+  writeImage(folder.path("b.tif"), {});
+  EXPECT_EQ(runIn(folder, "cellmorph", {"-b", "-conv", "-flt", "a.tif", "b.tif"}).status, 1);
+  EXPECT_TRUE(folder.has("b.flt"));
 }
 
 }  // namespace

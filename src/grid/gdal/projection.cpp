@@ -102,6 +102,7 @@ GridProjection gdalTranslated(const GridProjection& projection) {
   const CPLErrorHandlerPusher quiet(CPLQuietErrorHandler);
   const OGRSpatialReference known = gdalProjection(projection);
   if (known.IsEmpty()) return {};
+  if (known.IsGeographic()) throw GridError("a GeoTIFF in degrees couldn't be read again.");
   // With the code of the system, by which a GeoPackage numbers it.
   const GisProjection withCode{.wkt = textOf(&known, "FORMAT=WKT1_GDAL")};
   return {.prj = gdalPrjText(&known), .geoKeys = keysOf(known), .gpkg = withCode};

@@ -75,11 +75,21 @@ void setDecimals(Settings& settings, std::string_view value) {
   if (!strReadInt(value, settings.decimals)) warn("Unable to interpret DECIMAL_PRECISION", value);
 }
 
+void checkTiles(Settings& settings, std::string_view value) {
+  if (!settings.cog && !strEqualNoCase(value, "NO"))
+    warn("Tiles need -cog. TILED is left out", value);
+}
+
+void checkOverviews(Settings& settings, std::string_view value) {
+  if (!settings.cog && !strEqualNoCase(value, "NONE"))
+    warn("Overviews need -cog. OVERVIEWS is left out", value);
+}
+
 constexpr CreationKey creationKeys[] = {
     {"COMPRESS", true, setCompression}, {"ZLEVEL", false, setLevel},
     {"PREDICTOR", true, setPredictor},  {"NUM_THREADS", false, setThreads},
     {"BIGTIFF", true, nullptr},         {"DECIMAL_PRECISION", false, setDecimals},
-    {"TILED", true, nullptr},           {"OVERVIEWS", true, nullptr},
+    {"TILED", true, checkTiles},        {"OVERVIEWS", true, checkOverviews},
 };
 
 // GDAL writes cloud-optimised files. It knows the settings under names of its own.
