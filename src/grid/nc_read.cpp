@@ -48,8 +48,11 @@ struct Packing {
   bool isFloat = false;  // they are the cells
   double noData = 0;     // in the file
   double scale = 1, offset = 0;
+  double belowZero = 0;  // is added to negative numbers: 256 where -1 stands for 255
 
-  double unpack(double value) const { return value * scale + offset; }
+  double unpack(double value) const {
+    return (value < 0 ? value + belowZero : value) * scale + offset;
+  }
 };
 
 class NcReader : public GridReader {
@@ -257,6 +260,14 @@ class NcReader : public GridReader {
                 .offset = readNumber("add_offset").value_or(0.0)};
     packing_.isFloat = type == NC_FLOAT && packing_.scale == 1.0 && packing_.offset == 0.0;
     packing_.noData = ncGridGetFillAttribute(type);
+    // The classic formats have no types without a sign.
+    constexpr const char* mark = "_Unsigned";
+    if (!file_.hasAttribute(layer_, mark) || !strEqualNoCase(file_.text(layer_, mark), "true"))
+      return;
+    packing_.belowZero = type == NC_BYTE    ? 0x1p8
+                         : type == NC_SHORT ? 0x1p16
+                         : type == NC_INT   ? 0x1p32
+                                            : 0;
   }
 
   // The value of cells without data.

@@ -32,6 +32,7 @@ struct Foreign {
   std::vector<double> x = {105, 115, 125}, y = {205, 215};
   std::vector<std::string> dimensions = {"y", "x"};
   int format = NC_NETCDF4;
+  bool isUnsigned = false;
 };
 
 void writeForeign(const std::string& path, const Foreign& content) {
@@ -47,6 +48,7 @@ void writeForeign(const std::string& path, const Foreign& content) {
   const int depth = file.addVariable("depth", content.type, ids);
   for (const auto& [name, value] : content.attributes)
     file.putNumbers(depth, name, name == "_FillValue" ? content.type : NC_DOUBLE, {value});
+  if (content.isUnsigned) file.putText(depth, "_Unsigned", "true");
   ncCall("end", nc_enddef, file);
   ncCall("x", nc_put_var_double, file, axes["x"], content.x.data());
   ncCall("y", nc_put_var_double, file, axes["y"], content.y.data());
@@ -99,6 +101,10 @@ TEST(NetcdfGrids, OfOtherProgramsAreRead) {
       {.cells = {-10, 0, 10, 20, 30, 40},
        .type = NC_SHORT,
        .attributes = {{"scale_factor", 0.1}, {"add_offset", 2}}},
+      {.cells = {-6, -5, -4, -3, -2, -1},  // 250 to 255
+       .type = NC_BYTE,
+       .attributes = {{"add_offset", -249}},
+       .isUnsigned = true},
   };
   for (const Foreign& file : files) {
     const TemporaryFolder folder;
