@@ -2,9 +2,8 @@
 // settings.
 //
 //   constexpr Command<Settings> commands[] = {
-//       {"Read GIS Building", command::value<&Settings::layers>},  // a list: every line adds one
-//       {"IDW Exponent", command::value<&Settings::exponent>},
-//       {"Read Curve", readCurve},  // a function of the program's own
+//       {"IDW Exponent", command::value<&Settings::exponent>},  // a list gets one more
+//       {"Read Curve", readCurve},  // a function of the program's own: it asks for inputName()
 //       {"Maximum Results"},        // known, but nothing to do here
 //   };
 //   for (ControlLine& line : readControlFile(name))

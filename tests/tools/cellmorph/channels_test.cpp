@@ -245,6 +245,7 @@ TEST_F(CellmorphChannels, MistakesEndTheRun) {
       {sections + "Set XS dx == 0", "ERROR - Reading following line in classes file:"},
       {sections + "Set XS Z == high", "ERROR - Reading following line in classes file:"},
       {"Read GIS Branch ==", "ERROR - Reading following line in classes file:"},
+      {"Read Curve Brick == brick.csv", "ERROR - No lines specified."},
       {sections, "ERROR - Cross-section must either have a source specified or cross a branch."},
       {"Read GIS XS == 1d_cut_b.mif\nRead GIS FLC == zero.mif",
        "ERROR - No FLC value specified on region."},

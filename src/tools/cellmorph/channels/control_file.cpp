@@ -193,6 +193,10 @@ void channels(const Settings& settings) {
     if (line.apply(commands, egc) == CommandResult::unreadable)
       failRun("ERROR - Reading following line in classes file:", joined("\n", line.text(), "\n"));
 
+  if (lines.layerCount() == 0)
+    failRun(
+        "ERROR - No lines specified.  Please use \"Read GIS XS == \" or \"Read GIS Branch == \".");
+
   OutputSet outputs;  // layers name the tables: all replace older ones, or none does
   fillGaps(lines.sections);
   xs_snap_sections(lines);
