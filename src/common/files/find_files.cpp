@@ -6,7 +6,6 @@
 
 #include "common/files/paths.h"
 #include "common/messages/messages.h"
-#include "common/text/characters.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/folder.h"
@@ -23,15 +22,23 @@ bool isFile(const std::string& name) {
   return fs::exists(status) && !fs::is_directory(status);
 }
 
-bool differsAtMostInCase(std::string_view a, std::string_view b) {
-  return std::ranges::equal(a, b, {}, lower, lower);
+// In lower case, as other systems compare names: the letters from À to Þ, too, which have two
+// bytes.
+std::string withoutCase(std::string_view name) {
+  std::string text = strLower(name);
+  for (std::size_t i = 1; i < text.size(); ++i) {
+    const auto second = static_cast<unsigned char>(text[i]);
+    const bool isLetter = second >= 0x80 && second <= 0x9E && second != 0x97;  // ×
+    if (text[i - 1] == '\xC3' && isLetter) text[i] = static_cast<char>(second + 0x20);
+  }
+  return text;
 }
 
 // Adds the paths to files, or to folders, that differ from this one at most in letter case. Folders
 // that exist as they are called here have no others. False when a folder can't be searched.
 bool findInAnyCase(const std::string& path, bool isFolder, std::vector<std::string>& found) {
   const std::string parent = pathFolder(path);
-  const std::string name = pathFileName(path);
+  const std::string name = withoutCase(pathFileName(path));
   std::vector<std::string> parents = {parent};
   std::error_code failure;
   bool isSearched = true;
@@ -42,7 +49,7 @@ bool findInAnyCase(const std::string& path, bool isFolder, std::vector<std::stri
   for (const std::string& folder : parents) {
     const std::string start = pathWithSeparator(folder);
     isSearched &= forEachEntry(start, [&](std::string_view entry, bool entryIsFolder) {
-      if (entryIsFolder == isFolder && differsAtMostInCase(entry, name))
+      if (entryIsFolder == isFolder && withoutCase(entry) == name)
         found.push_back(joined(start, entry));
     });
   }
@@ -103,7 +110,7 @@ std::string findInputFile(std::string_view name) {
 
 std::vector<std::string> expandWildcards(std::string_view name) {
   const std::string path = pathNativeSeparators(name);
-  const std::string pattern = strLower(pathFileName(path));
+  const std::string pattern = withoutCase(pathFileName(path));
   if (pattern.find_first_of("*?") == std::string::npos || isFile(std::string(name))) {
     return {std::string(name)};
   }
@@ -116,7 +123,7 @@ std::vector<std::string> expandWildcards(std::string_view name) {
   std::vector<std::pair<std::string, std::string>> found;  // in lower case, as they are
   forEachEntry(folder, [&](std::string_view entry, bool isFolder) {
     if (isFolder || (entry.starts_with('.') && !pattern.starts_with('.'))) return;
-    std::string lower = strLower(entry);
+    std::string lower = withoutCase(entry);
     if (matches(lower, pattern)) found.emplace_back(std::move(lower), entry);
   });
   std::sort(found.begin(), found.end());

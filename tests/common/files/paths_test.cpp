@@ -116,6 +116,9 @@ TEST(FindInputFile, CorrectsLetterCaseWhenOneFileFits) {
   folder.write("grid.prj", "");
   EXPECT_EQ(findInputFile(folder.path("grid.prj")), folder.path("grid.prj"));
   EXPECT_EQ(findInputFile(folder.path()), "") << "a folder is no input file";
+  folder.write("\xC3\x84 1/\xC3\x9C.asc", "");
+  EXPECT_EQ(findInputFile(folder.path("\xC3\xA4 1/\xC3\xBC.ASC")),
+            folder.path("\xC3\x84 1/\xC3\x9C.asc"));
 }
 
 TEST(ExpandWildcards, SortsFilesWithoutRegardToCase) {
