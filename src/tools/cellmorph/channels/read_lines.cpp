@@ -17,27 +17,37 @@ constexpr std::size_t mostSections = 10000;
 constexpr std::size_t mostBranches = 2000;
 constexpr std::size_t mostConnectors = 2000;
 
-constexpr std::string_view unreadableSection = "ERROR - Reading following line in 1d_xs file:";
-constexpr std::string_view unreadableBranch = "ERROR - Reading following line in branch file:";
+// What a layer's lines must have.
+struct Attributes {
+  std::size_t count;
+  std::string_view names;
+  std::string_view unreadable;  // the ERROR without them
+};
+constexpr Attributes ofSections = {
+    7, "name, distance, split, extract, extraction method, buffer method, buffer distance",
+    "ERROR - Reading following line in 1d_xs file:"};
+constexpr Attributes ofBranches = {4, "name, roughness, UCS (T or F), form loss",
+                                   "ERROR - Reading following line in branch file:"};
 
 std::string countOf(std::size_t count) { return strFromInt(static_cast<std::int64_t>(count)); }
 
-// The lines of one layer, each with at least so many values.
+// The lines of one layer.
 class LineReader : public FeatureReader {
  public:
-  LineReader(const std::string& name, std::size_t columns, std::string_view unreadable)
-      : FeatureReader(name, {.noNumber = unreadable}), columns_(columns), unreadable_(unreadable) {}
+  LineReader(const std::string& name, const Attributes& needed)
+      : FeatureReader(name, {.noNumber = needed.unreadable}), needed_(needed) {}
 
   bool nextLine() {
     if (!next("L")) return false;
-    if (fields().size() < columns_) failRun(unreadable_, joined("\n", recordLine(record()), "\n"));
+    if (fields().size() < needed_.count)
+      failRun(needed_.unreadable, joined("\n", recordLine(record()), "\n"),
+              joined("        Its attributes must be: ", needed_.names));
     return true;
   }
   float numberOr0(std::size_t column) const { return number(column).value_or(0); }
 
  private:
-  std::size_t columns_;
-  std::string_view unreadable_;
+  const Attributes& needed_;
 };
 
 bool isFalse(std::string_view text) {
@@ -88,7 +98,7 @@ XS_BRANCH_TYPE readBranch(const LineReader& layer, std::size_t number) {
 void xs_read_sections(const std::string& layerName, RiverLines& lines) {
   printLine("\nOpening cross-section file ", layerName);
   lines.sectionLayers.push_back(layerName);
-  LineReader layer(layerName, 7, unreadableSection);
+  LineReader layer(layerName, ofSections);
   if (lines.layerCount() == 1) layer.get_layer_projection();
   const bool areCutLines = layer.fields().size() < 12;
   if (areCutLines)
@@ -128,7 +138,7 @@ void xs_read_branches(const std::string& layerName, RiverLines& lines) {
   printLine("\nGetting Branches from ", layerName);
   lines.branchLayers.push_back(layerName);
   const std::size_t number = lines.branchLayers.size() - 1;
-  LineReader layer(layerName, 4, unreadableBranch);
+  LineReader layer(layerName, ofBranches);
   if (lines.layerCount() == 1) layer.get_layer_projection();
   if (layer.fields().size() > 4) {
     printLine("\nMore than four attributes - assuming 5th attribute is channel type.");
