@@ -6,6 +6,14 @@
 #include "common/text/text.h"
 
 namespace vortan::resultcast {
+namespace {
+
+// The code for the time of the peak has no text of its own.
+bool isCode(float time) {
+  return std::abs(time - timeOfPeakCode) < 0.001F || !timeCode(time).text.empty();
+}
+
+}  // namespace
 
 TimeCode timeCode(float time) {
   struct Code {
@@ -27,13 +35,12 @@ TimeCode timeCode(float time) {
 }
 
 float shownTime(float time, const CAST_OPTIONS& options) {
-  return options.timesInSeconds && timeCode(time).text.empty() ? time * 3600 : time;
+  return options.timesInSeconds && !isCode(time) ? time * 3600 : time;
 }
 
 double distanceFromTyped(double time, float typed, const CAST_OPTIONS& options) {
-  const bool isCode = !timeCode(static_cast<float>(time)).text.empty();
-  return std::abs(time -
-                  static_cast<double>(typed) / (options.timesInSeconds && !isCode ? 3600 : 1));
+  const bool isInSeconds = options.timesInSeconds && !isCode(static_cast<float>(time));
+  return std::abs(time - static_cast<double>(typed) / (isInSeconds ? 3600 : 1));
 }
 
 double timeTolerance(const CAST_OPTIONS& options, double usual) {

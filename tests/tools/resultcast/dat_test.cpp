@@ -65,7 +65,8 @@ TEST_F(ResultcastDat, KeepsTheLastFlagsAndTellsTimesApart) {
 }
 
 TEST_F(ResultcastDat, NamesOutputs) {
-  const std::vector<DatStep> steps{{1, levels}, {2.5F, levels}, {100000.3F, levels}};
+  const std::vector<DatStep> steps{
+      {1, levels}, {2.5F, levels}, {99999.1F, levels}, {100000.3F, levels}};
   folder.write("x_h.dat", datFile(steps));
   const struct {
     std::vector<std::string> options;
@@ -78,8 +79,10 @@ TEST_F(ResultcastDat, NamesOutputs) {
       {{"-asc", "-t1", "-out", "maps/flood.asc"}, "maps/flood.asc"},
       {{"-mif", "-t1", "-out", "flood.shp"}, "flood.shp.mid flood.shp.mif"},
       {{"-asc", "-grid10", "-out", "maps/flood"},
-       "maps/flood_t1.0000_g010.asc maps/flood_t2.5000_g010.asc xtime_exceed_0.30_g010.asc"},
+       "maps/flood_t1.0000_g010.asc maps/flood_t2.5000_g010.asc maps/flood_t99999.1016_g010.asc "
+       "xtime_exceed_0.30_g010.asc"},
       {{"-asc", "-grid10", "-sgs", "-sec", "-t3600"}, "x_h_t3600.0000.asc"},
+      {{"-asc", "-grid10", "-sgs", "-sec", "-tmax"}, "x_h_t99999.1016.asc"},
       {{"-asc", "-grid10", "-sgs", "-dttol0.6", "-t2"}, "x_h_t2.5000.asc"},
       {{"-txt"}, "x_h.txt"},
   };

@@ -41,7 +41,7 @@ TEST_F(Xmdf, ReadsBackWhatItWrote) {
       flow[0] += 1;
     }
     EXPECT_EQ(test::messageOf([&] { xft_write_vector_timestep(group, 2.0, 2, levels); }),
-              "Dims do not match unable to extend dataset");
+              "Dims2 do not match unable to extend 3d dataset");
     xft_close_file(file);
   }
   const XFTWRAPPER file = xft_open_file(name, true);
@@ -69,8 +69,39 @@ TEST_F(Xmdf, ReadsBackWhatItWrote) {
   read.resize(4);
   velocity.readValues({2, 1}, {0, 2}, read);
   EXPECT_EQ(read, (Floats{2, flow[1], flow[2], flow[3]}));
-  EXPECT_NE(test::messageOf([&] { velocity.readValues({3, 1}, {0, 2}, read); }), "");
-  EXPECT_NE(test::messageOf([&] { velocity.readValues({2, 1}, {2999, 2}, read); }), "");
+  EXPECT_EQ(test::messageOf([&] {
+              velocity.readValues({3, 1}, {0, 2}, read);
+            }),
+            "Vector timestep index out of range");
+  EXPECT_EQ(test::messageOf([&] {
+              velocity.readValues({2, 1}, {2999, 2}, read);
+            }),
+            "Vector values portion request out of range");
+  EXPECT_EQ(test::messageOf([&] {
+              velocity.readActive({}, {0, active.size()}, active);
+            }),
+            "Activity timestep request out of range");
+}
+
+TEST_F(Xmdf, WritesValuesInRunsAndWhereTheirTimeStands) {
+  XFTWRAPPER file = xft_create_file(name, true);
+  const XFTWRAPPER group = xft_create_scalar_dataset(file, "Depth", {}, 1);
+  const Hdf5Size place = xft_init_scalar_timestep(group, 0.5, 4, {1, 4});
+  xft_write_scalar_values(group, place, 2, Floats{3, 4});
+  xft_write_scalar_values(group, place, 0, Floats{1, 2});
+  xft_write_activity_values(group, xft_init_activity_timestep(group, 3), 1, Flags{1, 1});
+  // An append that ended behind its values.
+  xft_extend_dataset(xft_open_dataset(group, "Values"), {4});
+  EXPECT_EQ(xft_write_scalar_timestep(group, 1, Floats{5, 6, 7, 8}), 1u);
+
+  const XMDF_DATASET depth(file, "Depth");
+  Floats values(8);
+  depth.readValues({0, 2}, {0, 4}, values);
+  EXPECT_EQ(values, (Floats{1, 2, 3, 4, 5, 6, 7, 8}));
+  EXPECT_EQ(depth.extremes("Maxs"), (Floats{4, 8}));
+  Flags active(3);
+  depth.readActive({}, {0, 3}, active);
+  EXPECT_EQ(active, (Flags{0, 1, 1}));
 }
 
 TEST_F(Xmdf, ReadsTextsAndLinksOfOtherWriters) {

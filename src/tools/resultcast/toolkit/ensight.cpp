@@ -142,8 +142,13 @@ void ensight_write_geometry(const MESH_2DM_TYPE& mesh, const std::string& name, 
     file.write(kind.name);
     file.write(elements.size());
     file.write(elements.size(), [&](std::size_t i) { return numberOf(elements[i]); });
+    // Anticlockwise: the mesh holds elements of three and four nodes the other way round.
     const auto corner = [&](std::size_t i) {
-      return mesh.elements[elements[i / kind.written]].nodes[i % kind.written] + 1;
+      const std::size_t place = i % kind.written;
+      const bool isTurned = kind.nodes != 9 && place > 0;
+      return mesh.elements[elements[i / kind.written]]
+                 .nodes[isTurned ? kind.written - place : place] +
+             1;
     };
     file.write(elements.size() * kind.written, corner, kind.written);
   });

@@ -19,7 +19,8 @@ namespace vortan::resultcast {
 namespace {
 
 // Replaces an older file when it is closed without error.
-int openOutput(const std::string& name) {
+int openOutput(std::string_view kind, const std::string& name) {
+  printLine("\nOutput ", kind, " File: ", name);
   int unit = 0;
   ENTEX_OPEN_FREE_UNIT(unit, "BO", claimOutputName(name));
   return unit;
@@ -36,7 +37,7 @@ std::vector<float> pairsOf(const MESH_RESULT_TYPE& vectors) {
 class DatWriter : public RESULTS_WRITER_TYPE {
  public:
   DatWriter(const std::string& name, const ResultsHeader& header)
-      : RESULTS_WRITER_TYPE(name, header), unit_(openOutput(name)), file_(fileUnit(unit_)) {
+      : RESULTS_WRITER_TYPE(name, header), unit_(openOutput(".dat", name)), file_(fileUnit(unit_)) {
     dat_write_header();
   }
   void results_writer_close() override {
@@ -81,7 +82,7 @@ class DatWriter : public RESULTS_WRITER_TYPE {
 class XmdfWriter : public RESULTS_WRITER_TYPE {
  public:
   XmdfWriter(const std::string& name, const ResultsHeader& header)
-      : RESULTS_WRITER_TYPE(name, header), unit_(openOutput(name)) {
+      : RESULTS_WRITER_TYPE(name, header), unit_(openOutput("XMDF", name)) {
     orFail("ERROR - Creating XMDF file " + name, [&] {
       file_ = xft_create_file(fileUnit(unit_).writeName(), true);
       const XFTWRAPPER group = xft_create_generic_group(file_, header_.xmdfGroup);

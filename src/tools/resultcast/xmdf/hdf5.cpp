@@ -9,6 +9,7 @@
 
 #include "common/text/numbers.h"
 #include "common/text/text.h"
+#include "host/console.h"
 
 namespace vortan::resultcast {
 namespace {
@@ -125,28 +126,34 @@ Number readNumber(Hdf5Id object, std::string_view name, Hdf5Id type, std::string
   return value;
 }
 
-// Opens the part of the dataset that a block names.
+// "2D"
+std::string dimensionsOf(const Hdf5Sizes& sizes) { return strFromInt(rankOf(sizes)) + "D"; }
+
+// Opens the part of the dataset that a block names, to "read" or to "write" it.
 XFTWRAPPER selectBlock(Hdf5Id dataset, const Hdf5Block& block, std::string_view action) {
   const Hdf5Sizes size = xft_dataset_size(dataset);
-  const std::string rank = strFromInt(rankOf(block.count));
+  const std::string rank = dimensionsOf(block.count);
   if (size.size() != block.count.size())
-    fail(joined("Error trying to ", action, " portion of a non ", rank, "D dataset as a ", rank,
-                "D dataset"));
+    fail(joined("Error trying to ", action, " portion of a non ", rank, " dataset as a ", rank,
+                " dataset"));
   for (std::size_t i = 0; i < size.size(); ++i) {
     if (block.offset[i] > size[i] || block.count[i] > size[i] - block.offset[i])
-      fail(joined("Out of range trying to ", action, " ", rank, "D dataset portion"));
+      fail(joined("Out of range ", action == "read" ? "reading " : "writing ", rank,
+                  " dataset portion"));
   }
   XFTWRAPPER space(H5Dget_space(dataset), joined("Get space for dataset to ", action, " portion"));
   if (!size.empty())
     xft_hdf5_result(H5Sselect_hyperslab(space, H5S_SELECT_SET, block.offset.data(), nullptr,
                                         block.count.data(), nullptr),
-                    joined("Unable to select hyperslab to ", action, " portion"));
+                    joined("Unable to select hyperslab to ", action, " portion ", rank));
   return space;
 }
 
-XFTWRAPPER blockInMemory(const Hdf5Block& block) {
+XFTWRAPPER blockInMemory(const Hdf5Block& block, std::string_view action) {
   const Hdf5Size count = product(block.count);
-  return {H5Screate_simple(1, &count, nullptr), "Unable to create memory hyperslab"};
+  return {H5Screate_simple(1, &count, nullptr),
+          joined("Unable to create memory hyperslab to ", action, " portion ",
+                 dimensionsOf(block.count))};
 }
 
 // Filters in this order: few bits, bytes sorted by their place, deflate.
@@ -285,6 +292,15 @@ void xft_write_string_attribute(Hdf5Id object, std::string_view name, std::strin
   writeAttribute(object, name, textType(value), value.c_str(), "Set attribute string");
 }
 
+std::string xft_read_crs_attribute(Hdf5Id location, std::string_view object,
+                                   std::string_view name) {
+  const XFTWRAPPER holder(H5Oopen(location, std::string(object).c_str(), H5P_DEFAULT),
+                          "Get attribute info");
+  std::string text = xft_read_string_attribute(holder, name);
+  printLine("CRS: ", text);
+  return text;
+}
+
 int xft_read_int_attribute(Hdf5Id object, std::string_view name) {
   return readNumber<int>(object, name, H5T_NATIVE_INT, "Reading integer group attribute");
 }
@@ -294,6 +310,12 @@ void xft_write_int_attribute(Hdf5Id object, std::string_view name, std::int64_t 
     fail(joined("Value exceeds the range of the ", name, " attribute"));
   const int number = static_cast<int>(value);
   writeAttribute(object, name, H5T_NATIVE_INT, &number, "Writing integer group attribute");
+}
+
+void xft_write_num_times(Hdf5Id group, std::int64_t count) {
+  if (!std::in_range<int>(count))
+    fail("Timestep count exceeds the range of the NumTimes attribute");
+  xft_write_int_attribute(group, "NumTimes", count);
 }
 
 double xft_read_real8_attribute(Hdf5Id object, std::string_view name) {
@@ -314,17 +336,17 @@ Hdf5Sizes xft_dataset_size(Hdf5Id dataset) {
 
 void xft_read_portion(Hdf5Id dataset, const Hdf5Block& block, Hdf5Id memoryType, void* values) {
   const XFTWRAPPER inFile = selectBlock(dataset, block, "read");
-  const XFTWRAPPER inMemory = blockInMemory(block);
+  const XFTWRAPPER inMemory = blockInMemory(block, "read");
   xft_hdf5_result(H5Dread(dataset, memoryType, inMemory, inFile, H5P_DEFAULT, values),
-                  "Unable to read dataset portion");
+                  "Unable to read dataset portion " + dimensionsOf(block.count));
 }
 
 void xft_write_portion(Hdf5Id dataset, const Hdf5Block& block, Hdf5Id memoryType,
                        const void* values) {
   const XFTWRAPPER inFile = selectBlock(dataset, block, "write");
-  const XFTWRAPPER inMemory = blockInMemory(block);
+  const XFTWRAPPER inMemory = blockInMemory(block, "write");
   xft_hdf5_result(H5Dwrite(dataset, memoryType, inMemory, inFile, H5P_DEFAULT, values),
-                  "Unable to write dataset portion");
+                  "Unable to write to write portion " + dimensionsOf(block.count));
 }
 
 XFTWRAPPER xft_create_dataset(Hdf5Id location, std::string_view name, Hdf5Id fileType,
@@ -351,8 +373,11 @@ Hdf5Storage xft_usual_storage(const Hdf5Sizes& size, int compression) {
 
 Hdf5Size xft_extend_dataset(Hdf5Id dataset, const Hdf5Sizes& others, Hdf5Size count) {
   Hdf5Sizes size = xft_dataset_size(dataset);
-  if (size.size() != others.size() + 1 || !std::equal(others.begin(), others.end(), &size[1]))
-    fail("Dims do not match unable to extend dataset");
+  const std::string rank = strFromInt(std::ssize(others) + 1);
+  if (size.size() != others.size() + 1)
+    fail(joined("Error trying to extend a non ", rank, "D dataset as a ", rank, "D dataset"));
+  if (!std::equal(others.begin(), others.end(), size.begin() + 1))
+    fail(joined("Dims2 do not match unable to extend ", rank, "d dataset"));
   const Hdf5Size before = size.front();
   size.front() += count;
   xft_hdf5_result(H5Dset_extent(dataset, size.data()), "Unable to extend dataset");

@@ -75,8 +75,11 @@ bool xft_attribute_exists(Hdf5Id object, std::string_view name);
 // Texts of fixed and of variable length, without trailing blanks.
 std::string xft_read_string_attribute(Hdf5Id object, std::string_view name);
 void xft_write_string_attribute(Hdf5Id object, std::string_view name, std::string_view text);
+// That of an object below the location, which is shown.
+std::string xft_read_crs_attribute(Hdf5Id location, std::string_view object, std::string_view name);
 int xft_read_int_attribute(Hdf5Id object, std::string_view name);
 void xft_write_int_attribute(Hdf5Id object, std::string_view name, std::int64_t value);
+void xft_write_num_times(Hdf5Id group, std::int64_t count);  // of a dataset group
 double xft_read_real8_attribute(Hdf5Id object, std::string_view name);
 void xft_write_real8_attribute(Hdf5Id object, std::string_view name, double value);
 

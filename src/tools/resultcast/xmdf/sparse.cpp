@@ -224,7 +224,7 @@ std::int64_t xft_append_sparse_timestep(Hdf5Id group, const SparseTimestep& time
        column("FirstValue", &timestep.firstValue), column("Mins", &timestep.minimum),
        column("Maxs", &timestep.maximum), column("Times", &timestep.time)},
       1);
-  xft_write_int_attribute(group, "NumTimes", number);
+  xft_write_num_times(group, number);
   return number;
 }
 

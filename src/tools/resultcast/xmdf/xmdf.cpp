@@ -31,19 +31,28 @@ XFTWRAPPER createDatasetGroup(Hdf5Id location, std::string_view path, std::strin
   return group;
 }
 
-// Writes one more entry along the first dimension; the first one creates the dataset.
-template <Hdf5Value T>
-Hdf5Size append(Hdf5Id group, std::string_view name, Hdf5Id fileType, const Hdf5Sizes& others,
-                const Hdf5Storage& storage, const T* values) {
-  const bool isThere = xft_link_exists(group, name);
-  Hdf5Block block{Hdf5Sizes(others.size() + 1), {1}};
-  block.count.insert(block.count.end(), others.begin(), others.end());
-  const XFTWRAPPER dataset =
-      isThere ? xft_open_dataset(group, name)
-              : xft_create_dataset(group, name, fileType, block.count, true, storage);
-  if (isThere) block.offset.front() = xft_extend_dataset(dataset, others);
-  xft_write_portion(dataset, block, values);
-  return block.offset.front();
+bool isWithin(const XmdfRun& run, Hdf5Size count) {
+  return run.first <= count && run.count <= count - run.first;
+}
+
+// How many entries the dataset has along its first dimension; 0 when it isn't there.
+Hdf5Size lengthOf(Hdf5Id group, std::string_view name) {
+  if (!xft_link_exists(group, name)) return 0;
+  return xft_dataset_size(xft_open_dataset(group, name)).front();
+}
+
+// Opens the dataset, or creates it, with an entry at this place of the first dimension.
+XFTWRAPPER withRoom(Hdf5Id group, std::string_view name, Hdf5Id fileType, Hdf5Size place,
+                    const Hdf5Sizes& others, const Hdf5Storage& storage) {
+  if (!xft_link_exists(group, name)) {
+    Hdf5Sizes size{place + 1};
+    size.insert(size.end(), others.begin(), others.end());
+    return xft_create_dataset(group, name, fileType, size, true, storage);
+  }
+  XFTWRAPPER dataset = xft_open_dataset(group, name);
+  const Hdf5Size length = xft_dataset_size(dataset).front();
+  xft_extend_dataset(dataset, others, length > place ? 0 : place + 1 - length);
+  return dataset;
 }
 
 int compressionOf(Hdf5Id group, Hdf5Size values) {
@@ -51,16 +60,13 @@ int compressionOf(Hdf5Id group, Hdf5Size values) {
   return values < fewValues ? 0 : level;
 }
 
-struct Extremes {
-  float minimum, maximum;
-};
 // NaN doesn't count. Without any value the range is empty, the wrong way round.
 template <typename ValueAt>
-Extremes extremesOf(std::size_t count, ValueAt valueAt) {
+XmdfExtremes extremesOf(std::size_t count, ValueAt valueAt) {
   constexpr float largest = std::numeric_limits<float>::max();
   constexpr float infinite = std::numeric_limits<float>::infinity();
   if (count == 0) return {largest, -largest};
-  Extremes found{infinite, -infinite};
+  XmdfExtremes found{infinite, -infinite};
   for (std::size_t i = 0; i < count; ++i) {
     const float value = valueAt(i);
     if (value < found.minimum) found.minimum = value;
@@ -69,20 +75,39 @@ Extremes extremesOf(std::size_t count, ValueAt valueAt) {
   return found;
 }
 
-// The values come first: when their number doesn't fit, nothing has been written.
-Hdf5Size appendTimestep(Hdf5Id group, double time, const Hdf5Sizes& valueSize,
-                        const Hdf5Storage& storage, std::span<const float> values,
-                        const Extremes& extremes) {
+// Returns the place of the next time, where "Values" then has room.
+Hdf5Size makeRoom(Hdf5Id group, const Hdf5Sizes& valueSize, const Hdf5Storage& storage) {
   if (xft_link_exists(group, "Mins") != xft_link_exists(group, "Maxs"))
     throw Hdf5Error{
         "HDF5 invalid for initialize scalar timestep. mins and maxs datasets inconsistent."};
-  const Hdf5Storage series{.chunk = {10}};
-  append(group, "Values", H5T_NATIVE_FLOAT, valueSize, storage, values.data());
-  append(group, "Mins", H5T_NATIVE_FLOAT, {}, series, &extremes.minimum);
-  append(group, "Maxs", H5T_NATIVE_FLOAT, {}, series, &extremes.maximum);
-  const Hdf5Size place = append(group, "Times", H5T_NATIVE_DOUBLE, {}, series, &time);
-  xft_write_int_attribute(group, "NumTimes", static_cast<std::int64_t>(place) + 1);
+  const Hdf5Size place = lengthOf(group, "Times");
+  withRoom(group, "Values", H5T_NATIVE_FLOAT, place, valueSize, storage);
   return place;
+}
+
+// From then on the time counts.
+Hdf5Size addTime(Hdf5Id group, Hdf5Size place, double time, const XmdfExtremes& extremes) {
+  const auto write = [&](std::string_view name, Hdf5Id fileType, const auto& value) {
+    xft_write_portion(withRoom(group, name, fileType, place, {}, {.chunk = {10}}), {{place}, {1}},
+                      &value);
+  };
+  write("Mins", H5T_NATIVE_FLOAT, extremes.minimum);
+  write("Maxs", H5T_NATIVE_FLOAT, extremes.maximum);
+  write("Times", H5T_NATIVE_DOUBLE, time);
+  xft_write_num_times(group, static_cast<std::int64_t>(place) + 1);
+  return place;
+}
+
+Hdf5Size makeScalarRoom(Hdf5Id group, Hdf5Size count) {
+  return makeRoom(
+      group, {count},
+      {.chunk = {1, std::max<Hdf5Size>(count, 1)}, .compression = compressionOf(group, count)});
+}
+
+Hdf5Size makeVectorRoom(Hdf5Id group, Hdf5Size count, Hdf5Size components) {
+  return makeRoom(group, {count, components},
+                  {.chunk = {components, std::clamp(count, Hdf5Size{1}, mostInChunk), 1},
+                   .compression = compressionOf(group, count)});
 }
 
 }  // namespace
@@ -137,8 +162,13 @@ std::string XMDF_DATASET::timeUnits() const {
 }
 
 void XMDF_DATASET::readValues(XmdfRun times, XmdfRun values, std::span<float> out) const {
+  const std::string_view kind = valueSize_.size() == 3 ? "Vector" : "Scalar";
   if (out.size() != times.count * values.count * componentCount())
-    throw Hdf5Error{"Values array size mismatch"};
+    throw Hdf5Error{joined(kind, " values array size mismatch")};
+  if (!isWithin(times, valueSize_[0]))
+    throw Hdf5Error{joined(kind, " timestep index out of range")};
+  if (!isWithin(values, valueSize_[1]))
+    throw Hdf5Error{joined(kind, " values portion request out of range")};
   Hdf5Block block{{times.first, values.first}, {times.count, values.count}};
   if (valueSize_.size() == 3) {
     block.offset.push_back(0);
@@ -149,6 +179,8 @@ void XMDF_DATASET::readValues(XmdfRun times, XmdfRun values, std::span<float> ou
 
 void XMDF_DATASET::readActive(XmdfRun times, XmdfRun cells, std::span<std::uint8_t> out) const {
   if (out.size() != times.count * cells.count) throw Hdf5Error{"Activity array size mismatch"};
+  if (activeSize_.empty() || !isWithin(times, activeSize_[0]) || !isWithin(cells, activeSize_[1]))
+    throw Hdf5Error{"Activity timestep request out of range"};
   xft_read_portion(active_, {{times.first, cells.first}, {times.count, cells.count}}, out.data());
 }
 
@@ -162,8 +194,7 @@ void XMDF_DATASET::readSelected(std::span<const std::int32_t> nodes, XmdfRun tim
   sorted.erase(std::ranges::unique(sorted).begin(), sorted.end());
   if (sorted.empty() || times.count == 0) return;
   if (valueSize_.size() != 2 || sorted.front() < 0 ||
-      static_cast<Hdf5Size>(sorted.back()) >= valueCount() || times.first >= valueSize_[0] ||
-      times.count > valueSize_[0] - times.first)
+      static_cast<Hdf5Size>(sorted.back()) >= valueCount() || !isWithin(times, valueSize_[0]))
     throw Hdf5Error{"Selected scalar face indices or times are out of range"};
 
   Hdf5Sizes points;
@@ -206,11 +237,10 @@ XFTWRAPPER xft_create_vector_dataset(Hdf5Id location, std::string_view path, con
 }
 
 Hdf5Size xft_write_scalar_timestep(Hdf5Id group, double time, std::span<const float> values) {
-  const Hdf5Size count = values.size();
-  const Hdf5Storage storage{.chunk = {1, std::max<Hdf5Size>(count, 1)},
-                            .compression = compressionOf(group, count)};
-  return appendTimestep(group, time, {count}, storage, values,
-                        extremesOf(values.size(), [&](std::size_t i) { return values[i]; }));
+  const Hdf5Size place = makeScalarRoom(group, values.size());
+  xft_write_scalar_values(group, place, 0, values);
+  return addTime(group, place, time,
+                 extremesOf(values.size(), [&](std::size_t i) { return values[i]; }));
 }
 
 Hdf5Size xft_write_vector_timestep(Hdf5Id group, double time, Hdf5Size components,
@@ -218,23 +248,57 @@ Hdf5Size xft_write_vector_timestep(Hdf5Id group, double time, Hdf5Size component
   if (components == 0 || values.size() % components != 0)
     throw Hdf5Error{"Vector component count mismatch"};
   const Hdf5Size count = values.size() / components;
-  const Hdf5Storage storage{.chunk = {components, std::clamp(count, Hdf5Size{1}, mostInChunk), 1},
-                            .compression = compressionOf(group, count)};
+  const Hdf5Size place = makeVectorRoom(group, count, components);
+  xft_write_vector_values(group, place, 0, components, values);
   const auto magnitude = [&](std::size_t i) {
     float sum = 0;
     for (const float value : values.subspan(i * components, components)) sum += value * value;
     return std::sqrt(sum);
   };
-  return appendTimestep(group, time, {count, components}, storage, values,
-                        extremesOf(count, magnitude));
+  return addTime(group, place, time, extremesOf(count, magnitude));
 }
 
 Hdf5Size xft_write_activity_timestep(Hdf5Id group, std::span<const std::uint8_t> active) {
-  const Hdf5Size count = active.size();
-  const Hdf5Storage storage{.chunk = {1, std::clamp(count, Hdf5Size{1}, mostInChunk)},
-                            .compression = compressionOf(group, count),
-                            .fewBitsForInts = true};
-  return append(group, "Active", H5T_STD_U8LE, {count}, storage, active.data());
+  const Hdf5Size place = xft_init_activity_timestep(group, active.size());
+  xft_write_activity_values(group, place, 0, active);
+  return place;
+}
+
+Hdf5Size xft_init_scalar_timestep(Hdf5Id group, double time, Hdf5Size values,
+                                  const XmdfExtremes& extremes) {
+  return addTime(group, makeScalarRoom(group, values), time, extremes);
+}
+
+Hdf5Size xft_init_vector_timestep(Hdf5Id group, double time, Hdf5Size values, Hdf5Size components,
+                                  const XmdfExtremes& extremes) {
+  return addTime(group, makeVectorRoom(group, values, components), time, extremes);
+}
+
+Hdf5Size xft_init_activity_timestep(Hdf5Id group, Hdf5Size cells) {
+  const Hdf5Size place = lengthOf(group, "Active");
+  withRoom(group, "Active", H5T_STD_U8LE, place, {cells},
+           {.chunk = {1, std::clamp(cells, Hdf5Size{1}, mostInChunk)},
+            .compression = compressionOf(group, cells),
+            .fewBitsForInts = true});
+  return place;
+}
+
+void xft_write_scalar_values(Hdf5Id group, Hdf5Size time, Hdf5Size first,
+                             std::span<const float> values) {
+  xft_write_portion(xft_open_dataset(group, "Values"), {{time, first}, {1, values.size()}},
+                    values.data());
+}
+
+void xft_write_vector_values(Hdf5Id group, Hdf5Size time, Hdf5Size first, Hdf5Size components,
+                             std::span<const float> values) {
+  xft_write_portion(xft_open_dataset(group, "Values"),
+                    {{time, first, 0}, {1, values.size() / components, components}}, values.data());
+}
+
+void xft_write_activity_values(Hdf5Id group, Hdf5Size time, Hdf5Size first,
+                               std::span<const std::uint8_t> active) {
+  xft_write_portion(xft_open_dataset(group, "Active"), {{time, first}, {1, active.size()}},
+                    active.data());
 }
 
 void xft_set_timestep_mins_maxs(Hdf5Id group, Hdf5Size time, float minimum, float maximum) {

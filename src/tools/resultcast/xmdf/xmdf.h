@@ -75,11 +75,28 @@ XFTWRAPPER xft_create_scalar_dataset(Hdf5Id location, std::string_view path, con
 XFTWRAPPER xft_create_vector_dataset(Hdf5Id location, std::string_view path, const XmdfUnits& units,
                                      int compression);
 
-// Each appends one time and returns its place. Cells have a series of times of their own.
+// Each appends one time and returns its place. Cells have a series of times of their own. A time
+// counts when all of it was written: what an append left behind that failed is written again.
 Hdf5Size xft_write_scalar_timestep(Hdf5Id group, double time, std::span<const float> values);
 Hdf5Size xft_write_vector_timestep(Hdf5Id group, double time, Hdf5Size components,
                                    std::span<const float> values);
 Hdf5Size xft_write_activity_timestep(Hdf5Id group, std::span<const std::uint8_t> active);
+
+// The same for values that come in several runs: room for a time first, then the runs.
+struct XmdfExtremes {
+  float minimum, maximum;
+};
+Hdf5Size xft_init_scalar_timestep(Hdf5Id group, double time, Hdf5Size values,
+                                  const XmdfExtremes& extremes);
+Hdf5Size xft_init_vector_timestep(Hdf5Id group, double time, Hdf5Size values, Hdf5Size components,
+                                  const XmdfExtremes& extremes);
+Hdf5Size xft_init_activity_timestep(Hdf5Id group, Hdf5Size cells);
+void xft_write_scalar_values(Hdf5Id group, Hdf5Size time, Hdf5Size first,
+                             std::span<const float> values);
+void xft_write_vector_values(Hdf5Id group, Hdf5Size time, Hdf5Size first, Hdf5Size components,
+                             std::span<const float> values);
+void xft_write_activity_values(Hdf5Id group, Hdf5Size time, Hdf5Size first,
+                               std::span<const std::uint8_t> active);
 
 void xft_set_timestep_mins_maxs(Hdf5Id group, Hdf5Size time, float minimum, float maximum);
 void xft_write_reftime(Hdf5Id group, double time);

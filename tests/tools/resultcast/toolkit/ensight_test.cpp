@@ -11,14 +11,15 @@ namespace {
 
 using namespace resultcast;
 
-// A triangle, then a quadrilateral of 10 m with four or with nine nodes.
+// A triangle, then a quadrilateral of 10 m with four or with nine nodes, in the order of a mesh
+// that was read.
 MESH_2DM_TYPE ensightMesh(int nodes) {
   MESH_2DM_TYPE mesh;
   const Point places[] = {{0, 0},  {10, 0}, {10, 10}, {0, 10}, {5, 0},
                           {10, 5}, {5, 10}, {0, 5},   {5, 5},  {-12345.6, 5}};
   for (const Point place : places) mesh.nodes.push_back({.x = 3e5 + place.x, .y = place.y, .z = 2});
-  mesh.elements = {{.kind = 3, .nodes = {0, 3, 9}},
-                   {.kind = nodes, .nodes = {0, 1, 2, 3, 4, 5, 6, 7, 8}}};
+  mesh.elements = {{.kind = 3, .nodes = {0, 3, 9}}, {.kind = 4, .nodes = {0, 3, 2, 1}}};
+  if (nodes == 9) mesh.elements[1] = {.kind = 9, .nodes = {0, 1, 2, 3, 4, 5, 6, 7, 8}};
   mesh.highResolution = nodes == 9;
   return mesh;
 }
@@ -34,7 +35,7 @@ TEST(Ensight, WritesMeshesAsTextAndBinary) {
       "part\n         1\n2D VORTAN Elements\ncoordinates\n        10\n         1\n"))
       << text;
   EXPECT_TRUE(
-      text.ends_with("tria3\n         1\n         1\n         1         4        10\n"
+      text.ends_with("tria3\n         1\n         1\n         1        10         4\n"
                      "quad8\n         1\n         2\n"
                      "         1         2         3         4         5         6"
                      "         7         8\n"))
@@ -49,7 +50,7 @@ TEST(Ensight, WritesMeshesAsTextAndBinary) {
   EXPECT_EQ(bytes.size(), 11 * 80 + 6 * 4 + 2 * 4 + 10 * 4 * 4 + (2 + 3) * 4 + (2 + 4) * 4);
   std::int32_t corners[4];
   std::memcpy(corners, bytes.data() + bytes.size() - sizeof corners, sizeof corners);
-  EXPECT_EQ(corners[3], 4);
+  EXPECT_EQ(std::vector(corners, corners + 4), (std::vector{1, 2, 3, 4}));
 }
 
 TEST(Ensight, WritesWhatIsWet) {
