@@ -80,8 +80,10 @@ void checkTiles(Settings& settings, std::string_view value) {
     warn("Tiles need -cog. TILED is left out", value);
 }
 
-void checkOverviews(Settings& settings, std::string_view value) {
-  if (!settings.cog && !strEqualNoCase(value, "NONE"))
+void setOverviews(Settings& settings, std::string_view value) {
+  if (strEqualNoCase(value, "NONE") || strEqualNoCase(value, "NO"))
+    gdal_set_overviews("OFF");
+  else if (!settings.cog)
     warn("Overviews need -cog. OVERVIEWS is left out", value);
 }
 
@@ -89,7 +91,7 @@ constexpr CreationKey creationKeys[] = {
     {"COMPRESS", true, setCompression}, {"ZLEVEL", false, setLevel},
     {"PREDICTOR", true, setPredictor},  {"NUM_THREADS", false, setThreads},
     {"BIGTIFF", true, nullptr},         {"DECIMAL_PRECISION", false, setDecimals},
-    {"TILED", true, checkTiles},        {"OVERVIEWS", true, checkOverviews},
+    {"TILED", true, checkTiles},        {"OVERVIEWS", true, setOverviews},
 };
 
 // GDAL writes cloud-optimised files. It knows the settings under names of its own.
@@ -102,8 +104,7 @@ void prepareCloudFiles(const Settings& settings) {
   const int level = gridGetCompressionLevel(GRID_FORMAT_TIF);
   if (method == "DEFLATE" && level > 0) options += ";LEVEL=" + strFromInt(level);
   for (const std::string& option : settings.createOptions)
-    if (option.starts_with("BIGTIFF=") || strEqualNoCase(option, "OVERVIEWS=NONE"))
-      options += ";" + option;
+    if (option.starts_with("BIGTIFF=")) options += ";" + option;
   gdal_set_output_driver("cog");
   gdal_store_create_params("COG", options);
 }

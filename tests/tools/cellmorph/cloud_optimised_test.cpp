@@ -67,7 +67,7 @@ TEST(CloudOptimisedGrids, PassTheirCheckAndAreReadAgain) {
   // From one such file to the next, the projection goes with the grid.
   ASSERT_EQ(runIn(folder, "cellmorph",
                   {"-b", "-max", "-cog", "-out", "b", "-CO", "COMPRESS=LZW", "-CO", "PREDICTOR=1",
-                   "-CO", "OVERVIEWS=NONE", "a.tif", "a.asc"})
+                   "-CO", "OVERVIEWS=NO", "a.tif", "a.asc"})
                 .status,
             0);
   EXPECT_TRUE(isCloudOptimised(folder.path("b_src.tif")));
