@@ -115,6 +115,20 @@ TEST(RemapFiles, AreNamedAfterTheInputs) {
   }
 }
 
+TEST(RemapFiles, OfAWildcardAreRemappedUnlessTheyHoldLevelsOrDepths) {
+  const TemporaryFolder folder;
+  for (const char* name : {"a.asc", "a_h_max.asc", "a_D_max.asc", "a_V_max.asc"})
+    folder.write(name, asciiGrid({"1 2", "1 2"}));
+  folder.write("ground.txt", ground({"0 0 0", "0 0 0"}));
+  ASSERT_EQ(runIn(folder, "cellmorph",
+                  {"-b", "-remap", "-asc", "-wl", "a.asc", "-dem", "ground.txt", "*.asc"})
+                .status,
+            0);
+  EXPECT_EQ(folder.names(), (std::vector<std::string>{
+                                "a.asc", "a_D_max.asc", "a_V_max.asc", "a_V_max_remap.asc",
+                                "a_h_max.asc", "a_remap_d.asc", "a_remap_h.asc", "ground.txt"}));
+}
+
 TEST(RemapErrors, LeaveWhatCanBeDone) {
   const TemporaryFolder folder;
   folder.write("h.asc", asciiGrid({"1 2", "1 2"}));

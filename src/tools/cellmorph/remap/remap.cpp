@@ -172,8 +172,9 @@ void checkMatch(const GridHeader& levels, const std::string& name) {
 std::vector<std::string> furtherGrids(const Settings& settings, const GridHeader& levels,
                                       OneByOne& inputs) {
   std::vector<std::string> names;
+  const std::string& levelGrid = settings.inputFiles.front();
   for (const std::string& name : std::span(settings.inputFiles).subspan(1)) {
-    const std::string_view kind = kindOf(name);
+    const std::string_view kind = name == levelGrid ? "level" : kindOf(name);
     if (!kind.empty()) {
       printLine("Skipping water ", kind, " grid: ", name);
       continue;
