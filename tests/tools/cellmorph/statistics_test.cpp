@@ -68,9 +68,9 @@ TEST(StatisticsOfManyGrids, TakeMoreGridsThanFilesCanBeOpen) {
   for (int i = 0; i < 90; ++i)
     folder.write("g" + std::to_string(i) + ".asc",
                  "ncols 100000\nnrows 2\nxllcorner 0\nyllcorner 0\ncellsize 1\n" + rows);
-  const std::string command = "cd " + folder.path() + " && ulimit -n 80 && " +
+  const std::string command = "cd " + folder.path() + " && ulimit -n 80 && '" +
                               builtProgram("cellmorph") +
-                              " -b -statMedian -src '*.asc' -out m.flt > log < /dev/null";
+                              "' -b -statMedian -src '*.asc' -out m.flt > log < /dev/null";
   ASSERT_EQ(std::system(command.c_str()), 0) << folder.read("log");
   const std::vector<float> cells = cellsOf(folder.path("m_Median_Val.flt"));
   EXPECT_EQ(std::pair(cells.front(), cells.back()), std::pair(2.0F, 1.0F));
