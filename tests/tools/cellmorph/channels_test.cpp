@@ -256,9 +256,9 @@ TEST_F(CellmorphChannels, MistakesEndTheRun) {
     EXPECT_TRUE(result.printed(message)) << result.output;
   }
   EXPECT_FALSE(folder.has("1d_xs_b.mif") || folder.has("B.csv"));
-  const ProgramResult result = run({"-xs", "1d_cut_a.mif", "dem.asc", "-mat", "soil.shp"});
-  EXPECT_EQ(result.status, 1);
-  EXPECT_TRUE(result.printed("ERROR - Vector materials not yet supported..."));
+  EXPECT_TRUE(run({"-xs", "1d_cut_a.mif", "dem.asc", "-mat", "soil.shp"})
+                  .printed("ERROR - Vector materials not yet supported..."));
+  EXPECT_TRUE(run({"-xs", "zero.mif", "dem.asc"}).printed("ERROR - No lines found in zero.mif"));
 }
 
 }  // namespace

@@ -143,6 +143,8 @@ TEST_F(CellmorphDamages, SayWhatIsWrongInTheStudy) {
     EXPECT_EQ(result.status, 1) << message;
     EXPECT_TRUE(result.printed(message)) << message << result.output;
   }
+  writeMapInfoLayer(folder, "roads", {"Type Char(20)"}, {{"Line 0 0 1 1", R"("Brick")"}});
+  EXPECT_TRUE(runStudy(curve, "roads.mif").printed("ERROR - No points or regions found"));
   folder.write("study.dmg", curve);
   EXPECT_TRUE(run({"-damages", "study.dmg"}).printed("ERROR - No buildings specified."));
   EXPECT_FALSE(folder.has("houses_Damages.csv") || folder.has("houses_Damages.mif"));

@@ -37,6 +37,7 @@ void crossSections(const Settings& settings) {
   printLine("\nInitialising cross-section array...\n   Done.");
   RiverLines lines;
   xs_read_sections(settings.sectionLayer, lines);
+  if (lines.sections.empty()) failRun(joined("ERROR - No lines found in ", settings.sectionLayer));
   OutputSet outputs;  // layers name the tables: all replace older ones, or none does
   if (!settings.branchLayer.empty()) {
     printLine("\nInitialising branches...\n   Done.");

@@ -117,6 +117,7 @@ void damages(const Settings& settings) {
     printLine("\nReading GIS File: ", layer);
     dmg_read_buildings(study, layer, buildings);
   }
+  if (buildings.empty()) failRun("ERROR - No points or regions found in the layers of buildings.");
   sortResults(study.results);
   printLine("\nExtracting Results from grids:");
   for (const DMG_RESULT_TYPE& result : study.results) dmg_calc_res(study, result, buildings);
