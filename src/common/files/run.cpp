@@ -102,6 +102,7 @@ int runProgram(int argc, char** argv, void (*run)(const Arguments& arguments)) {
   openClosedStreams();
   watchSignals();
   ENTEX_INIT(1000);
+  msgResetCounts();
 
   RunEnd end = endOf([=] { run(Arguments(argv + std::min(argc, 1), argv + argc)); });
   closeEverything(end);

@@ -280,7 +280,7 @@ Settings readArguments(const Arguments& arguments) {
   if (settings.classifiedAsc && !settings.asksFor(Operation::classify))
     warnAndPause("WARNING - \"-grc\" option only used with \"classify\". Flag ignored.");
   if (!settings.materialFiles.empty() && !settings.asksFor(Operation::crossSections))
-    warnAndPause("ERROR - \"-mat\" option only used with \"xs\". Flag ignored.");
+    warnAndPause("WARNING - \"-mat\" option only used with \"xs\". Flag ignored.");
   return settings;
 }
 
