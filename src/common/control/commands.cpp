@@ -21,12 +21,10 @@ std::string ControlLine::fileName() const {
 }
 
 std::string ControlLine::inputName() const {
-  constexpr std::string_view withLayers[] = {".gpkg", ".nc"};
   const std::string name = fileName();
-  const std::string file = splitLayerReference(name, withLayers).file;
-  if (!findInputFile(file).empty()) return name;
-  const std::string beside = pathResolve(pathFolder(file_), file);
-  return findInputFile(beside).empty() ? name : beside + name.substr(file.size());
+  std::string found = findInputLayer(name);
+  if (found.empty()) found = findInputLayer(pathResolve(pathFolder(file_), name));
+  return found.empty() ? name : found;
 }
 
 bool ControlLine::holds(std::string_view words) const { return strContainsNoCase(command_, words); }

@@ -34,25 +34,27 @@ std::string withoutCase(std::string_view name) {
   return text;
 }
 
-// Adds the paths to files, or to folders, that differ from this one at most in letter case. Folders
-// that exist as they are called here have no others. False when a folder can't be searched.
+// Adds the paths to files, or to folders, that differ from this one at most in letter case. Files
+// in the very folder come first: others count only when it holds none. False when a folder can't be
+// searched.
 bool findInAnyCase(const std::string& path, bool isFolder, std::vector<std::string>& found) {
   const std::string parent = pathFolder(path);
   const std::string name = withoutCase(pathFileName(path));
-  std::vector<std::string> parents = {parent};
-  std::error_code failure;
-  bool isSearched = true;
-  if (!parent.empty() && !fs::is_directory(parent, failure)) {
-    parents.clear();
-    isSearched = findInAnyCase(parent.substr(0, parent.size() - 1), true, parents);
-  }
-  for (const std::string& folder : parents) {
-    const std::string start = pathWithSeparator(folder);
-    isSearched &= forEachEntry(start, [&](std::string_view entry, bool entryIsFolder) {
+  const auto search = [&](const std::string& folder) {
+    return forEachEntry(folder, [&](std::string_view entry, bool entryIsFolder) {
       if (entryIsFolder == isFolder && withoutCase(entry) == name)
-        found.push_back(joined(start, entry));
+        found.push_back(joined(folder, entry));
     });
-  }
+  };
+  std::error_code failure;
+  const bool isThere = parent.empty() || fs::is_directory(parent, failure);
+  bool isSearched = isThere && search(parent);
+  if ((!isFolder && !found.empty()) || parent.size() < 2) return isSearched;
+  std::vector<std::string> others;
+  isSearched |= findInAnyCase(parent.substr(0, parent.size() - 1), true, others);
+  for (const std::string& other : others)
+    if (const std::string folder = pathWithSeparator(other); folder != parent)
+      isSearched &= search(folder);
   return isSearched;
 }
 

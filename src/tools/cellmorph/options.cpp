@@ -1,6 +1,7 @@
 #include "tools/cellmorph/options.h"
 
 #include "common/files/command_line.h"
+#include "common/files/layer_reference.h"
 #include "common/files/paths.h"
 #include "common/files/run.h"
 #include "common/text/numbers.h"
@@ -123,6 +124,11 @@ void chooseStatistic(Settings& settings, CommandLine& line) {
              word, "\""));
 }
 
+template <auto field>
+void nextLayer(Settings& settings, CommandLine& line) {
+  settings.*field = inputOnDisk(strTrimRight(line.takeNext()));
+}
+
 // In the order of testing: the first keyword that matches decides.
 constexpr Option<Settings> options[] = {
     {"max", choose<Operation::maximum>},
@@ -131,9 +137,9 @@ constexpr Option<Settings> options[] = {
     {"src", set<&S::noSourceGrid>},
     {"a_srs", next<&S::projectionText>, announce},
     {"ndv", next<&S::noData>, announce},
-    {"brkline", choose<Operation::breaklines>, next<&S::breaklineLayer>},
-    {"linetopolygon", choose<Operation::linesToPolygons>, next<&S::breaklineLayer>,
-     next<&S::breaklinePointLayer>},
+    {"brkline", choose<Operation::breaklines>, nextLayer<&S::breaklineLayer>},
+    {"linetopolygon", choose<Operation::linesToPolygons>, nextLayer<&S::breaklineLayer>,
+     nextLayer<&S::breaklinePointLayer>},
     {"timeit", set<&S::timeit>},
     {"cd", choose<Operation::cutOff>, needValue<noCutOff>, glued<&S::cutOff>},
     {"out", next<&S::outputName>},
@@ -164,19 +170,19 @@ constexpr Option<Settings> options[] = {
     {"multiply", choose<Operation::multiply>},
     {"histogram", choose<Operation::histogram>, next<&S::classesFile>},
     {"grc", set<&S::classifiedAsc>},
-    {"xs", choose<Operation::crossSections>, next<&S::sectionLayer>},
+    {"xs", choose<Operation::crossSections>, nextLayer<&S::sectionLayer>},
     {"egc", choose<Operation::channels>, next<&S::inputNames>},
-    {"branch", next<&S::branchLayer>},
+    {"branch", nextLayer<&S::branchLayer>},
     {"remap", choose<Operation::remap>},
-    {"na", choose<Operation::nodalAreas>, next<&S::regionLayer>},
+    {"na", choose<Operation::nodalAreas>, nextLayer<&S::regionLayer>},
     {"mat", next<&S::materialFiles>},
     {"cpsd", needValue<noPointDistance>, glued<&S::cpsd>},
     {"cpmm", needValue<noPointExtremes>, glued<&S::cpmm>},
     {"lpmd", needValue<noProfileDistance>, glued<&S::lpmd>},
-    {"lp", choose<Operation::longProfile>, next<&S::profileLayer>},
+    {"lp", choose<Operation::longProfile>, nextLayer<&S::profileLayer>},
     {"config", next<&S::configurationFile>},
-    {"cp", choose<Operation::calibration>, next<&S::pointLayer>},
-    {"trim", choose<Operation::trim>, next<&S::trimLayer>},
+    {"cp", choose<Operation::calibration>, nextLayer<&S::pointLayer>},
+    {"trim", choose<Operation::trim>, nextLayer<&S::trimLayer>},
     {"nc_comp"},
     {"nc_shuffle"},
     {"nc_part"},

@@ -1,5 +1,6 @@
 // The command line.
 #include "common/files/command_line.h"
+#include "common/files/layer_reference.h"
 #include "common/text/text.h"
 #include "tools/facetmill/settings.h"
 
@@ -22,7 +23,7 @@ FACETMILL_RUN facetmill_parse_arguments(const Arguments& arguments) {
   int inputs = 0;
   for (CommandLine line(arguments); line.next();) {
     if (!line.isOption()) {
-      run.inputName = strTrimRight(line.argument());
+      run.inputName = inputOnDisk(strTrimRight(line.argument()));
       ++inputs;
     } else if (line.apply(options, run) != OptionResult::applied) {
       failRun(joined("ERROR - Incorrect flag specified: \"", line.argument(), "\""));

@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "common/files/command_line.h"
+#include "common/files/layer_reference.h"
 #include "common/files/paths.h"
 #include "common/gis/projection.h"
 #include "common/gis/projection_template.h"
@@ -51,9 +52,9 @@ Settings readOptions(const Arguments& arguments) {
       if (line.apply(options, settings) == OptionResult::unknown)
         msgWrite(1, joined("WARNING - Unknown option: ", line.argument()));
     } else if (settings.input.empty()) {
-      settings.input = strTrimRight(line.argument());
+      settings.input = inputOnDisk(strTrimRight(line.argument()));
     } else if (settings.second.empty()) {
-      settings.second = strTrimRight(line.argument());
+      settings.second = inputOnDisk(strTrimRight(line.argument()));
     } else {
       msgWrite(1, joined("WARNING - Only two files are used, not ", line.argument()));
     }

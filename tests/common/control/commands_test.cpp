@@ -60,6 +60,7 @@ TEST(Commands, NameInputsFromTheWorkingFolderOrElseFromTheirOwn) {
   } cases[] = {{"town.gpkg", beside},
                {"\"town.gpkg >> houses\"", beside + " >> houses"},
                {beside, beside},
+               {"TOWN.gpkg >> houses", beside + " >> houses"},
                {"village.gpkg >> houses", "village.gpkg >> houses"}};
   for (const auto& [value, name] : cases)
     EXPECT_EQ(ControlLine(file, "Read GIS Building == " + value).inputName(), name);

@@ -119,6 +119,13 @@ TEST(FindInputFile, CorrectsLetterCaseWhenOneFileFits) {
   folder.write("\xC3\x84 1/\xC3\x9C.asc", "");
   EXPECT_EQ(findInputFile(folder.path("\xC3\xA4 1/\xC3\xBC.ASC")),
             folder.path("\xC3\x84 1/\xC3\x9C.asc"));
+
+  folder.write("gis/Towns/Roads.shp", "");
+  EXPECT_EQ(findInputFile(folder.path("GIS\\towns\\roads.shp")),
+            folder.path("gis/Towns/Roads.shp"));
+  folder.write("GIS/towns/other.shp", "");
+  EXPECT_EQ(findInputFile(folder.path("GIS\\towns\\roads.shp")),
+            folder.path("gis/Towns/Roads.shp"));
 }
 
 TEST(ExpandWildcards, SortsFilesWithoutRegardToCase) {

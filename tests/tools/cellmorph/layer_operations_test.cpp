@@ -25,5 +25,14 @@ TEST_F(LayerOperations, SayWhatTheyPassedOverWhenNothingWasDone) {
   }
 }
 
+TEST_F(LayerOperations, WriteBesideALayerThatIsNamedInAnotherCase) {
+  std::filesystem::create_directory(folder.path("gis"));
+  writeMapInfoLayer(folder, "gis/Gauges", {"Z Float", "Name Char(9)"}, {{"Point 120 220", "1,a"}});
+  for (int runs = 0; runs < 2; ++runs)
+    EXPECT_EQ(run({"-cp", "GIS\\gauges.mif", "dem.asc"}).status, 0);
+  EXPECT_TRUE(folder.has("gis/Gauges_Res.mif"));
+  EXPECT_FALSE(folder.has("GIS"));
+}
+
 }  // namespace
 }  // namespace vortan::test
