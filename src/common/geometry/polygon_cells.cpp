@@ -54,8 +54,9 @@ CellFinder::Crossing CellFinder::crossing(const PolygonSide<double>& side, std::
 
 void CellFinder::addCrossings(const PolygonSide<double>& side) {
   const auto [low, high] = std::minmax(side.from.y, side.to.y);
-  const std::int64_t first = wholeWithin(rowAt(lattice_, low) - 1, 0, lattice_.rows);
-  const std::int64_t end = wholeWithin(rowAt(lattice_, high) + 2, 0, lattice_.rows);
+  constexpr double rounding = 0.001;  // of a row, far more than there is
+  const std::int64_t first = wholeWithin(rowAt(lattice_, low) - rounding, 0, lattice_.rows);
+  const std::int64_t end = wholeWithin(rowAt(lattice_, high) + 1 + rounding, 0, lattice_.rows);
   for (std::int64_t row = first; row < end; ++row) {
     const double y = lattice_.y(row);
     const bool crosses = edges_ == Edges::facingLeft ? side.crosses(y) : low < y && y <= high;

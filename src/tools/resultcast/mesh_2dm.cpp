@@ -114,8 +114,11 @@ class Table {
       : rows_([=, this](std::size_t i, std::string_view line) {
           return read(line, first, numbers_[i], entries_[i]);
         }) {
-    constexpr std::int64_t usualBytes = 100;  // for a node and an element
-    entries_.reserve(static_cast<std::size_t>(fileSize / usualBytes));
+    // Of a node and an element. Room that stays empty takes no memory.
+    constexpr std::int64_t leastBytes = 40;
+    const auto mostEntries = static_cast<std::size_t>(fileSize / leastBytes);
+    entries_.reserve(mostEntries);
+    numbers_.reserve(mostEntries);
   }
   Table(const Table&) = delete;
   Table& operator=(const Table&) = delete;
