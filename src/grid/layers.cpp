@@ -317,9 +317,14 @@ GridHeader gridReadHeader(int id, std::int64_t band) {
 
 GridProjection gridReadProjection(std::string_view name, const GridFormat& format) {
   const GridFormat* own = gridFormat(gridFormatFromName(name));
+  const bool takesProjection = format.hasPrjFile || format.hasPrjText || format.hasGeoKeys;
+  if (!own || !own->openInput || !takesProjection) return {};
+  return gridProjectionFor(format, ownProjection(*own, gridLayerReference(name)), name);
+}
+
+GridProjection gridProjectionFor(const GridFormat& format, GridProjection projection,
+                                 std::string_view source) {
   const bool takesText = format.hasPrjFile || format.hasPrjText;
-  if (!own || !own->openInput || !(takesText || format.hasGeoKeys)) return {};
-  GridProjection projection = ownProjection(*own, gridLayerReference(name));
   const bool isHeld = (takesText && !projection.prj.empty()) ||
                       (format.hasGeoKeys && !projection.geoKeys.directory.empty());
   if (projection.empty() || isHeld) return projection;
@@ -332,7 +337,7 @@ GridProjection gridReadProjection(std::string_view name, const GridFormat& forma
     reason = error.what();
   }
   if (projection.empty())
-    msgWrite(1, joined("WARNING - The projection of ", name, " is left out: ", reason));
+    msgWrite(1, joined("WARNING - The projection of ", source, " is left out: ", reason));
   return projection;
 }
 

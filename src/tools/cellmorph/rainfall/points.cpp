@@ -37,13 +37,14 @@ void replaceMissingFactors(RF_POINT_TYPE& point) {
   replace(point.f2, "F2");
 }
 
-void rf_read_points(const std::string& layerName, std::vector<RF_POINT_TYPE>& points) {
+void rf_read_points(const std::string& layerName, RF_SETTINGS_TYPE& rain) {
   printLine("Read rainfall points data from GIS file: ", layerName);
   FeatureReader layer(layerName,
                       {.otherKind = "WARNING - Object is not a point and is being skipped.",
                        .noNumber = noAttributes});
+  rain.projection = layer.projection();
   while (layer.next("P")) {
-    RF_POINT_TYPE& point = points.emplace_back(readRainAttributes(layer));
+    RF_POINT_TYPE& point = rain.points.emplace_back(readRainAttributes(layer));
     point.place = layer.points()[0];
     replaceMissingFactors(point);
   }
