@@ -73,8 +73,11 @@ struct Kind {
   int nodes;              // of an element
   std::string_view name;  // of its type
   std::size_t written;    // the centre node of nine has no place there
+  std::string_view shown;
 };
-constexpr Kind kinds[] = {{3, "tria3", 3}, {4, "quad4", 4}, {9, "quad8", 8}};
+constexpr Kind kinds[] = {{3, "tria3", 3, "triangles"},
+                          {4, "quad4", 4, "four node quadrilaterals"},
+                          {9, "quad8", 8, "eight node quadrilaterals"}};
 
 // Calls write(kind, elements) for each kind that the mesh has.
 template <typename Write>
@@ -83,7 +86,9 @@ void forEachKind(const MESH_2DM_TYPE& mesh, Write write) {
     std::vector<std::size_t> elements;
     for (std::size_t i = 0; i < mesh.elements.size(); ++i)
       if (mesh.elements[i].kind == kind.nodes) elements.push_back(i);
-    if (!elements.empty()) write(kind, elements);
+    if (elements.empty()) continue;
+    printLine("\nWriting ", kind.shown, " (", kind.name, ")...");
+    write(kind, elements);
   }
 }
 
@@ -132,6 +137,7 @@ void ensight_write_geometry(const MESH_2DM_TYPE& mesh, const std::string& name, 
   file.write(isBinary ? "VORTAN" : "2D VORTAN Elements");
 
   const std::size_t count = mesh.nodes.size();
+  printLine("\nWriting coordinates...");
   file.write("coordinates");
   file.write(count);
   file.write(count, numberOf);
@@ -170,6 +176,7 @@ void ensight_write_variable(const MESH_2DM_TYPE& mesh, const MESH_RESULT_TYPE& d
   file.write(1);
   if (!mesh.highResolution) {
     const std::vector<bool> wet = wetNodes(mesh, dataset);
+    printLine("\nWriting per node dataset...");
     file.write("coordinates");
     for (const std::vector<float>* values : components)
       file.write(mesh.nodes.size(), [&](std::size_t i) { return wet[i] ? (*values)[i] : 0.0F; });

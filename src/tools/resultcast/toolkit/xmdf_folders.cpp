@@ -1,6 +1,7 @@
 #include "tools/resultcast/toolkit/xmdf_folders.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "common/files/run.h"
@@ -59,16 +60,20 @@ XmdfTypeDatasets xmdf_find_type_datasets(const XMDF_FILE_TYPE& file, std::string
                                          bool byPath) {
   printLine("\nSearching specified xmdf type in \"", file.name, "\".");
   XmdfTypeDatasets found;
-  bool isThere = false;
+  std::array isThere{false, false};  // a scalar one, a vector
   for (const XMDF_DATASET_TYPE& dataset : file.datasets) {
     if (!strContainsNoCase(dataset.path, text)) continue;
     printLine("   Found: \"", dataset.path, "\".");
     XmdfFolders& ofKind = dataset.isVector ? found.vectors : found.scalars;
     ofKind.*(byPath ? &XmdfFolders::temporal : folderOf(dataset).dataset) = &dataset;
-    isThere = true;
+    isThere[dataset.isVector] = true;
   }
-  if (!isThere)
+  if (!isThere[0] && !isThere[1])
     failRun(joined("ERROR - No datasets found of type \"", text, "\" found in ", file.name));
+  for (const bool isVector : {false, true})
+    if (!isThere[isVector])
+      printLine("Warning - No ", isVector ? "vector" : "scalar", " datasets found of type \"", text,
+                "\" .");
   return found;
 }
 
