@@ -140,10 +140,15 @@ TEST_F(Xmdf, CompressesWholeDatasetsThatTakeSeveralChunks) {
     std::vector<std::int32_t> values(each.size.size() == 1 ? each.size[0]
                                                            : each.size[0] * each.size[1]);
     for (std::size_t i = 0; i < values.size(); ++i) values[i] = static_cast<std::int32_t>(i);
-    xft_write_dataset<std::int32_t>(file, "numbers", each.size, values);
-    const XFTWRAPPER dataset = xft_open_dataset(file, "numbers");
+    const std::string table = each.size.size() == 1 ? "series" : std::to_string(values.size());
+    xft_write_dataset<std::int32_t>(file, table, each.size, values);
+    const XFTWRAPPER dataset = xft_open_dataset(file, table);
     EXPECT_EQ(H5Pget_nfilters(XFTWRAPPER(H5Dget_create_plist(dataset), "")), each.filters);
-    EXPECT_EQ(xft_read_dataset<std::int32_t>(file, "numbers"), values);
+    EXPECT_EQ(xft_read_dataset<std::int32_t>(file, table), values);
+    EXPECT_EQ(test::messageOf([&] {
+                xft_write_dataset<std::int32_t>(file, table, each.size, values);
+              }).empty(),
+              each.size.size() == 1);
   }
 }
 

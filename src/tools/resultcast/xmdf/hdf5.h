@@ -123,12 +123,15 @@ struct Hdf5Storage {
 XFTWRAPPER xft_create_dataset(Hdf5Id location, std::string_view name, Hdf5Id fileType,
                               const Hdf5Sizes& size, bool mayGrow, const Hdf5Storage& storage);
 
-// A whole dataset of fixed size, which replaces one of that name. Chunks hold up to 128 values
-// along the last two dimensions; data of a single chunk isn't compressed.
+// A whole dataset of fixed size. One of a single dimension replaces what has its name, others fail
+// there. Chunks hold up to 128 values along the last two dimensions; data of a single chunk isn't
+// compressed.
 Hdf5Storage xft_usual_storage(const Hdf5Sizes& size, int compression);
 template <Hdf5Value T>
 void xft_write_dataset(Hdf5Id location, std::string_view name, const Hdf5Sizes& size,
                        std::span<const T> values, int compression = 1) {
+  if (size.size() > 1 && xft_link_exists(location, name))
+    throw Hdf5Error{"Create dataset params: the file has one of that name"};
   Hdf5Storage storage = xft_usual_storage(size, compression);
   storage.fewBitsForInts = std::integral<T>;
   const XFTWRAPPER dataset =
