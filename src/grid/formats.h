@@ -132,9 +132,6 @@ const GridFormat* gridFormat(int code);  // nullptr: no such code
 // The file and the layer that a grid's name stands for.
 LayerReference gridLayerReference(std::string_view name);
 
-// The same in every form; empty when nobody understands it.
-GridProjection translatedProjection(const GridProjection& projection);
-
 std::unique_ptr<GridReader> openAscInput(const std::string& file);
 std::unique_ptr<GridWriter> openAscOutput(const std::string& file);
 std::unique_ptr<GridReader> openFltInput(const std::string& file);

@@ -1,6 +1,5 @@
-// What GDAL does: grids that it reads and writes, and projections from one form into another. It
-// brings more than a hundred libraries, so all of it (gdal/) is a module that is loaded when a run
-// needs it.
+// Grids that GDAL reads and writes. It brings more than a hundred libraries, so its driver (gdal/)
+// is a module that is loaded with the first of these grids.
 #include "common/text/text.h"
 #include "grid/formats.h"
 #include "grid/gdal/module.h"
@@ -23,9 +22,6 @@ std::unique_ptr<GridReader> openGdalInput(const std::string& file) {
 }
 std::unique_ptr<GridWriter> openGdalOutput(const std::string& file) {
   return gdalModule().openOutput(file);
-}
-GridProjection translatedProjection(const GridProjection& projection) {
-  return gdalModule().translated(projection);
 }
 
 }  // namespace vortan

@@ -21,8 +21,9 @@ namespace vortan {
 constexpr float noValue = std::numeric_limits<float>::quiet_NaN();
 constexpr bool hasValue(float value) { return value == value; }
 
-// Where on the earth a grid lies, in the forms that its file has. An output takes the form of its
-// own format; gridReadProjection (layers.h) translates it when an input has another one.
+// Where on the earth a grid lies, in the forms that its file has. Nothing is translated: an output
+// takes the form of its own format, from the first input that has it. A format that needs another
+// form adds it here.
 struct GridProjection {
   // GeoTIFF: the three tags as they were read.
   struct GeoKeys {

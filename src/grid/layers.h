@@ -52,11 +52,8 @@ void gridReadAsArray(int id, std::span<float> values);
 // The grid whose header was read. It may take over the memory of one that isn't needed any more.
 Grid gridRead(int id, GridCells memory = {});
 
-// What the file of a grid says about its projection, in a form that the other format can hold.
+// What the file of a grid says about its projection in the form that the other format has.
 GridProjection gridReadProjection(std::string_view name, const GridFormat& format);
-// A projection in such a form. A WARNING names its source when nobody understands it.
-GridProjection gridProjectionFor(const GridFormat& format, GridProjection projection,
-                                 std::string_view source);
 
 // Options are texts of the form "KEY=value;value" (parameters.h). The file of a format with layers
 // takes one grid after the other, each with a header before its values. A layer without a name has

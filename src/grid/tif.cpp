@@ -90,6 +90,22 @@ constexpr int pixelIsArea = 1;
 constexpr int pixelIsPoint = 2;
 constexpr int userDefined = 32767;
 
+GridProjection::GeoKeys readKeys(const TIF_HEADER_TYPE& header) {
+  GridProjection::GeoKeys keys;
+  const TIF_DIR_TYPE* directory = header.find(tagGeoKeyDirectory);
+  if (!directory) return keys;
+  const std::vector<std::int64_t>& values = directory->integers;
+  constexpr std::string_view incomplete =
+      "ERROR 0633 - Header in GeoTIFF is incomplete or missing data - GeoKeyDirectoryTag";
+  if (values.size() < 4) throw GridError(joined(incomplete, "."));
+  if (std::ssize(values) < 4 * values[3] + 4) throw GridError(joined(incomplete, " [2]."));
+  for (const std::int64_t value : values)
+    keys.directory.push_back(static_cast<std::uint16_t>(value));
+  if (const TIF_DIR_TYPE* numbers = header.find(tagGeoDoubleParams)) keys.numbers = numbers->reals;
+  if (const TIF_DIR_TYPE* texts = header.find(tagGeoAsciiParams)) keys.texts = texts->text;
+  return keys;
+}
+
 // The key's own value; 0 when it isn't there.
 int keyValue(const std::vector<std::uint16_t>& directory, int key) {
   for (std::size_t i = 4; i + 4 <= directory.size(); i += 4)
@@ -164,7 +180,7 @@ class TifReader : public GridReader {
     header.rows = tags.value(tagImageLength, 0);
     header.columns = tags.value(tagImageWidth, 0);
     header.noData = readNoData(tags);
-    GridProjection::GeoKeys keys = tifReadGeoKeys(tags);
+    GridProjection::GeoKeys keys = readKeys(tags);
     if (readRasterType(keys) == pixelIsPoint) {
       place.x -= place.dx / 2;
       place.y -= place.dy / 2;

@@ -3,7 +3,6 @@
 
 #include <array>
 
-#include "common/sqlite/database.h"
 #include "grid/tiff/image.h"
 #include "support/grids.h"
 #include "support/program.h"
@@ -122,33 +121,6 @@ TEST(GeoTiff, CarriesTheProjectionOn) {
   }
 }
 
-TEST(GeoTiff, SharesItsProjectionWithOtherFormats) {
-  const TemporaryFolder folder;
-  writeImage(folder.path("a.tif"), {.projection = "EPSG:25832"});
-  const auto convert = [&](const char* format, const char* from) {
-    return runIn(folder, "cellmorph", {"-b", "-conv", format, from});
-  };
-  const std::pair<const char*, const char*> formats[] = {{"-asc", "a.asc"}, {"-gpkg", "a.gpkg"}};
-  for (const auto& [format, name] : formats) {
-    ASSERT_EQ(convert(format, "a.tif").status, 0);
-    ASSERT_EQ(convert("-tif", name).status, 0);
-    EXPECT_NE(projectionOf(folder.path("a.tif")).find("\"EPSG\",\"25832\""), std::string::npos);
-  }
-  const SQLITE_DATABASE database(folder.path("a.gpkg"), SQLITE_DATABASE::Access::read);
-  EXPECT_EQ(database.queryInteger("SELECT srs_id FROM gpkg_contents"), 25832);
-
-  const char* const degrees =
-      "GEOGCS[\"WGS 84\",DATUM[\"WGS_1984\",SPHEROID[\"WGS 84\",6378137,298.257223563]],"
-      "PRIMEM[\"Greenwich\",0],UNIT[\"degree\",0.0174532925199433]]";
-  for (const char* text : {"PROJCS[\"Here\"]", degrees}) {
-    folder.write("a.prj", text);
-    const ProgramResult result = convert("-tif", "a.asc");
-    EXPECT_EQ(result.status, 0);
-    EXPECT_TRUE(result.printed("WARNING - The projection of a.asc is left out")) << result.output;
-    EXPECT_EQ(convert("-asc", "a.tif").status, 0);
-  }
-}
-
 TEST(GeoTiff, IsPackedAsAskedFor) {
   GDALAllRegister();
   const TemporaryFolder folder;
@@ -206,6 +178,8 @@ TEST(GeoTiff, LetsOthersBeConvertedWhenItIsRefused) {
   writeImage(folder.path("b.tif"), {});
   EXPECT_EQ(runIn(folder, "cellmorph", {"-b", "-conv", "-flt", "a.tif", "b.tif"}).status, 1);
   EXPECT_TRUE(folder.has("b.flt"));
+  EXPECT_EQ(runIn(folder, "cellmorph", {"-b", "-conv", "-tif", "a.tif", "b.tif"}).status, 1);
+  EXPECT_TRUE(folder.has("b_conv.tif"));
 }
 
 }  // namespace

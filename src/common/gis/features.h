@@ -59,7 +59,6 @@ class FeatureReader {
   const GisRecord& record() const { return record_; }
 
   const std::vector<GisField>& fields() const { return header_.fields; }
-  const GisProjection& projection() const { return header_.projection; }
   GisFormat format() const { return gisLayerFormat(layer_); }
   // After the last object: says which others were passed over, and ends the run when there was none
   // of the kinds asked for.

@@ -174,22 +174,15 @@ class GdalWriter : public GridWriter {
   OutputFile output_;  // but for GeoPackages: they may hold much else, and others have them open
 };
 
-void start() { static const RESULT_T startup = gdal_startup(); }
-
 template <typename Driver, typename Base>
-std::unique_ptr<Base> openAs(const std::string& file) {
-  start();
+std::unique_ptr<Base> started(const std::string& file) {
+  static const RESULT_T startup = gdal_startup();
   return std::make_unique<Driver>(file);
-}
-
-GridProjection translated(const GridProjection& projection) {
-  start();
-  return gdalTranslated(projection);
 }
 
 }  // namespace
 }  // namespace vortan
 
 constinit const vortan::GdalModule vortanGdalModule = {
-    vortan::openAs<vortan::GdalReader, vortan::GridReader>,
-    vortan::openAs<vortan::GdalWriter, vortan::GridWriter>, vortan::translated};
+    vortan::started<vortan::GdalReader, vortan::GridReader>,
+    vortan::started<vortan::GdalWriter, vortan::GridWriter>};

@@ -11,7 +11,6 @@ namespace vortan {
 struct GdalModule {
   std::unique_ptr<GridReader> (*openInput)(const std::string& file);
   std::unique_ptr<GridWriter> (*openOutput)(const std::string& file);
-  GridProjection (*translated)(const GridProjection& projection);
 };
 
 }  // namespace vortan

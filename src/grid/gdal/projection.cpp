@@ -4,7 +4,6 @@
 
 #include <memory>
 #include <optional>
-#include <span>
 
 #include "common/gis/projection.h"
 #include "grid/tiff/directory.h"
@@ -15,36 +14,21 @@ namespace {
 
 std::optional<OGRSpatialReference> module_srs;
 
-// GDAL reads and writes the keys of a GeoTIFF in a file only: this one is in memory and has one
-// cell.
-const char* const fileInMemory = "/vsimem/vortan_projection.tif";
-
+// GDAL reads the keys of a GeoTIFF from a file only: this one is in memory and has one cell.
 OGRSpatialReference fromKeys(const GridProjection::GeoKeys& keys) {
   TIF_HEADER_TYPE tags = tifImageHeader(1, 1, 1, {.compression = tiffPlain});
   tifAddGeoKeys(tags, keys);
   std::vector<std::byte> bytes = tifWriteHeader(tags);
 
-  VSIFCloseL(VSIFileFromMemBuffer(fileInMemory, reinterpret_cast<GByte*>(bytes.data()),
-                                  bytes.size(), false));
+  const char* const name = "/vsimem/vortan_projection.tif";
+  VSIFCloseL(
+      VSIFileFromMemBuffer(name, reinterpret_cast<GByte*>(bytes.data()), bytes.size(), false));
   OGRSpatialReference projection;
-  if (const GDALDatasetUniquePtr file(GDALDataset::Open(fileInMemory, GDAL_OF_RASTER));
+  if (const GDALDatasetUniquePtr file(GDALDataset::Open(name, GDAL_OF_RASTER));
       file && file->GetSpatialRef())
     projection = *file->GetSpatialRef();
-  VSIUnlink(fileInMemory);
+  VSIUnlink(name);
   return projection;
-}
-
-GridProjection::GeoKeys keysOf(const OGRSpatialReference& projection) {
-  GDALDriver* const driver = GetGDALDriverManager()->GetDriverByName("GTiff");
-  GDALDatasetUniquePtr file(driver->Create(fileInMemory, 1, 1, 1, GDT_Byte, nullptr));
-  file->SetSpatialRef(&projection);
-  file.reset();
-  vsi_l_offset size = 0;
-  const GByte* const bytes = VSIGetMemFileBuffer(fileInMemory, &size, false);
-  const TiffSource source(std::as_bytes(std::span(bytes, static_cast<std::size_t>(size))));
-  GridProjection::GeoKeys keys = tifReadGeoKeys(tifReadHeader(source));
-  VSIUnlink(fileInMemory);
-  return keys;
 }
 
 OGRSpatialReference fromText(const std::string& wkt) {
@@ -96,16 +80,6 @@ OGRSpatialReference gdalProjection(const GridProjection& projection) {
 
 std::string gdalPrjText(const OGRSpatialReference* projection) {
   return textOf(projection, "FORMAT=WKT1_ESRI");
-}
-
-GridProjection gdalTranslated(const GridProjection& projection) {
-  const CPLErrorHandlerPusher quiet(CPLQuietErrorHandler);
-  const OGRSpatialReference known = gdalProjection(projection);
-  if (known.IsEmpty()) return {};
-  if (known.IsGeographic()) throw GridError("a GeoTIFF in degrees couldn't be read again.");
-  // With the code of the system, by which a GeoPackage numbers it.
-  const GisProjection withCode{.wkt = textOf(&known, "FORMAT=WKT1_GDAL")};
-  return {.prj = gdalPrjText(&known), .geoKeys = keysOf(known), .gpkg = withCode};
 }
 
 }  // namespace vortan

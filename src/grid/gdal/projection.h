@@ -20,7 +20,5 @@ std::string gdal_srs_wkt(bool pretty);
 OGRSpatialReference gdalProjection(const GridProjection& projection);
 // As the text of a .prj file; "" for nullptr.
 std::string gdalPrjText(const OGRSpatialReference* projection);
-// In every form; empty when GDAL doesn't understand it. Throws GridError when it is in degrees.
-GridProjection gdalTranslated(const GridProjection& projection);
 
 }  // namespace vortan

@@ -235,22 +235,6 @@ std::int64_t TIF_HEADER_TYPE::value(int tag, std::int64_t valueWithoutTag) const
   return entry && !entry->integers.empty() ? entry->integers[0] : valueWithoutTag;
 }
 
-GridProjection::GeoKeys tifReadGeoKeys(const TIF_HEADER_TYPE& header) {
-  GridProjection::GeoKeys keys;
-  const TIF_DIR_TYPE* directory = header.find(tagGeoKeyDirectory);
-  if (!directory) return keys;
-  const std::vector<std::int64_t>& values = directory->integers;
-  constexpr std::string_view incomplete =
-      "ERROR 0633 - Header in GeoTIFF is incomplete or missing data - GeoKeyDirectoryTag";
-  if (values.size() < 4) throw GridError(joined(incomplete, "."));
-  if (std::ssize(values) < 4 * values[3] + 4) throw GridError(joined(incomplete, " [2]."));
-  for (const std::int64_t value : values)
-    keys.directory.push_back(static_cast<std::uint16_t>(value));
-  if (const TIF_DIR_TYPE* numbers = header.find(tagGeoDoubleParams)) keys.numbers = numbers->reals;
-  if (const TIF_DIR_TYPE* texts = header.find(tagGeoAsciiParams)) keys.texts = texts->text;
-  return keys;
-}
-
 void tifAddGeoKeys(TIF_HEADER_TYPE& header, const GridProjection::GeoKeys& keys) {
   const auto add = [&](bool isThere, TIF_DIR_TYPE entry) {
     if (isThere) header.entries.push_back(std::move(entry));

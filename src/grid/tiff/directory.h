@@ -93,8 +93,7 @@ struct TIF_HEADER_TYPE {
   std::int64_t value(int tag, std::int64_t valueWithoutTag) const;
 };
 
-// The tags of a projection; without them, it is empty. Throws GridError when they are incomplete.
-GridProjection::GeoKeys tifReadGeoKeys(const TIF_HEADER_TYPE& header);
+// Adds the tags of a projection, unless it is empty.
 void tifAddGeoKeys(TIF_HEADER_TYPE& header, const GridProjection::GeoKeys& keys);
 
 // The header and the directory of one band, counted from 1; overviews and masks don't count. Throws

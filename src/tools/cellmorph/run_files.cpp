@@ -166,7 +166,7 @@ GisProjection readGpkgProjection(std::string_view text) {
   }
 }
 
-// That of the first input that has one.
+// The first one among the inputs that the output's format can hold as it is.
 void findProjection(Settings& settings) {
   printLine("\nLooking for projection in input files...");
   const GridFormat& format = *settings.output.format;
@@ -174,11 +174,10 @@ void findProjection(Settings& settings) {
   for (const std::string& input : settings.inputFiles) {
     projection = gridReadProjection(input, format);
     if (projection.empty()) continue;
-    const GridFormat& own = *gridFormat(gridFormatFromName(input));
     printLine("Found ",
-              own.hasPrjFile   ? ".prj"
-              : own.hasGeoKeys ? "GeoTIFF"
-                               : own.label,
+              format.hasPrjFile   ? ".prj"
+              : format.hasGeoKeys ? "GeoTIFF"
+                                  : format.label,
               " projection.");
     break;
   }

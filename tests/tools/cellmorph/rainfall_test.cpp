@@ -100,16 +100,6 @@ TEST_F(CellmorphRainfall, NamesStepsAfterTheirTimes) {
   EXPECT_TRUE(folder.has("storm_t1000.2.tif") && folder.has("storm_total.tif"));
 }
 
-TEST_F(CellmorphRainfall, HasTheProjectionOfItsGauges) {
-  std::string gauges = folder.read("gauges.mif");
-  const std::size_t system = gauges.find("NonEarth");
-  gauges.replace(system, gauges.find("\nColumns") - system,
-                 "Earth Projection 8, 116, \"m\", 153, 0, 0.9996, 500000, 10000000");
-  folder.write("gauges.mif", gauges);
-  ASSERT_EQ(runFile("RF Interpolation Method == IDW\n").status, 0);
-  EXPECT_NE(folder.read("rain_total.prj").find("GCS_GDA_1994"), std::string::npos);
-}
-
 TEST_F(CellmorphRainfall, FillsOneNetcdfFile) {
   const std::string lines =
       "RF Interpolation Method == IDW\nIDW Max Distance == 9\nRF Grid Format == NC\n";

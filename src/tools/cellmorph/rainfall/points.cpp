@@ -37,14 +37,13 @@ void replaceMissingFactors(RF_POINT_TYPE& point) {
   replace(point.f2, "F2");
 }
 
-void rf_read_points(const std::string& layerName, RF_SETTINGS_TYPE& rain) {
+void rf_read_points(const std::string& layerName, std::vector<RF_POINT_TYPE>& points) {
   printLine("Read rainfall points data from GIS file: ", layerName);
   FeatureReader layer(layerName,
                       {.otherKind = "WARNING - Object is not a point and is being skipped.",
                        .noNumber = noAttributes});
-  rain.projection = layer.projection();
   while (layer.next("P")) {
-    RF_POINT_TYPE& point = rain.points.emplace_back(readRainAttributes(layer));
+    RF_POINT_TYPE& point = points.emplace_back(readRainAttributes(layer));
     point.place = layer.points()[0];
     replaceMissingFactors(point);
   }

@@ -47,7 +47,6 @@ Gauge gaugeOfPolygon(const FeatureReader& layer, const RF_SETTINGS_TYPE& rain) {
 
 void readPolygons(PolygonCells& cells, ControlLine& line) {
   FeatureReader layer(line.inputName(), rainPolygonMessages);
-  cells.result.projection = layer.projection();
   while (layer.next("R")) {
     const auto gauge = static_cast<std::int32_t>(cells.result.gauges.size());
     cells.result.gauges.push_back(gaugeOfPolygon(layer, cells.rain));

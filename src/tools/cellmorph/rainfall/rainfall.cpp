@@ -9,7 +9,6 @@
 #include "common/files/paths.h"
 #include "common/files/run.h"
 #include "common/files/text_files.h"
-#include "common/gis/projection.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "grid/compression.h"
@@ -48,10 +47,6 @@ class Outputs {
   }
 
   const Settings& run() const { return run_; }
-  void setProjection(const GisProjection& projection) {
-    run_.projection = gridProjectionFor(*run_.output.format, {.prj = prjTextOf(projection)},
-                                        "the rainfall layer");
-  }
 
   void writeStep(std::int64_t number, float time, std::string_view timeText,
                  std::span<float> depth) {
@@ -161,7 +156,6 @@ void rainfall(const Settings& settings) {
   OutputText index(pathStripExtension(name) + "_index.csv");  // stays empty for now
   const RainfallShares shares = sharesOf(outputs.run(), rain, grid);
   if (shares.gauges.empty()) failRun("ERROR - No rainfall points or polygons found.");
-  outputs.setProjection(rain.points.empty() ? shares.projection : rain.projection);
 
   const std::vector<float>& times = rain.hyetographs[0].x;
   const std::vector<std::string> texts = timeTexts(times);

@@ -23,6 +23,7 @@ struct RF_POINT_TYPE {
   float f1, f2;      // what the rain is multiplied by
   Point place;
 };
+void rf_read_points(const std::string& layerName, std::vector<RF_POINT_TYPE>& points);
 
 enum class RainfallMethod { none, polygons, triangles, distances };
 
@@ -40,12 +41,10 @@ struct RF_SETTINGS_TYPE {
   int max_hyetograph_points = 100;
 
   std::vector<RF_POINT_TYPE> points;
-  GisProjection projection;             // of the points
   std::vector<CURVE_TYPE> hyetographs;  // all with the same times
   std::vector<ControlLine> lines;       // they also name the polygons or triangles
 };
 RF_SETTINGS_TYPE readRainfallFile(const std::string& name);
-void rf_read_points(const std::string& layerName, RF_SETTINGS_TYPE& rain);
 
 // ---- Methods
 
@@ -66,7 +65,6 @@ struct RainfallShares {
   std::vector<Gauge> gauges{};
   std::size_t perCell = 1;      // shares of each cell, which follow one another
   UnsetVector<Share> shares{};  // a cell whose weights are all 0 has no data
-  GisProjection projection{};   // of the polygons
 };
 // The first two read their layers and show in grids beside the run what came of them.
 RainfallShares sharesByPolygon(const Settings& run, const RF_SETTINGS_TYPE& rain,
