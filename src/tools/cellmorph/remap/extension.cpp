@@ -81,7 +81,8 @@ class DataCounts {
   // Calls take(cell) for the cells with data, row by row from the south, from west to east.
   template <typename Take>
   void forEach(Part part, Take take) const {
-    visit(clipped(part), take);
+    const Part inside = clipped(part);
+    visit(inside, countOf(inside), take);
   }
 
  private:
@@ -96,20 +97,25 @@ class DataCounts {
            sums_[at(north + 1, west)] + sums_[at(south, west)];
   }
   template <typename Take>
-  void visit(const Part& part, Take take) const {
-    if (countOf(part) == 0) return;
-    Part first = part, second = part;
-    if (part.south < part.north) {
-      first.north = (part.south + part.north) / 2;
-      second.south = first.north + 1;
-    } else if (part.west < part.east) {
-      first.east = (part.west + part.east) / 2;
-      second.west = first.east + 1;
-    } else {
-      return take(Cell{part.south, part.west});
+  void visit(const Part& part, std::int64_t count, const Take& take) const {
+    const auto [south, north, west, east] = part;
+    if (count == 0) return;
+    if (count == (north - south + 1) * (east - west + 1)) {
+      for (std::int64_t row = south; row <= north; ++row)
+        for (std::int64_t column = west; column <= east; ++column) take(Cell{row, column});
+      return;
     }
-    visit(first, take);
-    visit(second, take);
+    Part first = part, second = part;
+    if (south < north) {
+      first.north = (south + north) / 2;
+      second.south = first.north + 1;
+    } else {
+      first.east = (west + east) / 2;
+      second.west = first.east + 1;
+    }
+    const std::int64_t countOfFirst = countOf(first);
+    visit(first, countOfFirst, take);
+    visit(second, count - countOfFirst, take);
   }
 
   std::size_t at(std::int64_t row, std::int64_t column) const {
