@@ -42,7 +42,7 @@ bool findInAnyCase(const std::string& path, bool isFolder, std::vector<std::stri
   const std::string name = withoutCase(pathFileName(path));
   const auto search = [&](const std::string& folder) {
     return forEachEntry(folder, [&](std::string_view entry, bool entryIsFolder) {
-      if (entryIsFolder == isFolder && withoutCase(entry) == name)
+      if (entryIsFolder == isFolder && entry.size() == name.size() && withoutCase(entry) == name)
         found.push_back(joined(folder, entry));
     });
   };

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 
+#include "common/text/characters.h"
 #include "common/text/encodings.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -33,8 +34,6 @@ constexpr DeclaredType declaredTypes[] = {{"BOOL", GisFieldType::logical},
 // Dates are digits in a record, 20240301123000000, and "2024-03-01T12:30:00.000Z" in the file. A
 // text that is no date passes as it is, in both directions.
 constexpr std::string_view datePattern = "0000-00-00", dateTimePattern = "0000-00-00T00:00:00.000Z";
-
-bool isDigit(char character) { return character >= '0' && character <= '9'; }
 
 std::string_view spelledOut(std::string_view digits, std::string_view pattern,
                             std::string& buffer) {

@@ -1,5 +1,4 @@
-// Regular expressions in the ECMAScript grammar, for the few texts that need them: layer
-// references, $Math terms, option lists. Positions are 1-based, 0 means "none".
+// Regular expressions in the ECMAScript grammar. Positions are 1-based, 0 means "none".
 #pragma once
 
 #include <string>
