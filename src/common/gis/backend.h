@@ -60,6 +60,10 @@ std::unique_ptr<LayerOutput> openGeoPackageOutput(const LayerRequest& request);
 // and rewinds it.
 void measureLayer(LayerInput& layer, GisHeader& header);
 
+// Outputs call it for a text that isn't blank in a column of numbers, which can't take it. Warns
+// once for each column.
+void gisReportLostText(std::string_view column, std::string_view text);
+
 // On the console and, when there is one, in the log of the layers.
 void gisEcho(std::string_view line);
 

@@ -287,7 +287,7 @@ void DbaseTable::store(Column& column, const GisValue& given) {
     value = changed = digitsOf(value);
     if (value.size() != column.width) return;
   } else if (!given.real()) {
-    return;
+    return gisReportLostText(column.name, value);
   } else if (!fits) {
     value = changed = shortened(value, column.width);
     fits = !value.empty();

@@ -4,7 +4,10 @@
 #include <array>
 #include <cmath>
 #include <filesystem>
+#include <functional>
 #include <memory>
+#include <set>
+#include <string>
 #include <utility>
 
 #include "common/files/output_databases.h"
@@ -179,6 +182,13 @@ void closeSlot(int gisID) {
 void gisEcho(std::string_view line) {
   printLine(line);
   if (gisSettings().logUnit > 0) fileUnit(gisSettings().logUnit).writeLine(line);
+}
+
+void gisReportLostText(std::string_view column, std::string_view text) {
+  static std::set<std::string, std::less<>> reported;
+  if (strIsBlank(text) || !reported.emplace(column).second) return;
+  msgWrite(1, joined("WARNING - Column ", column, " takes numbers: \"", text,
+                     "\" and the like in it are left out."));
 }
 
 GisSettings& gisSettings() {

@@ -155,7 +155,7 @@ class MifOutput : public LayerOutput {
     text_.clear();
     for (std::size_t i = 0; i < fields_.size(); ++i) {
       if (i > 0) text_ += ',';
-      appendValue(fields_[i].type, record[i]);
+      appendValue(fields_[i], record[i]);
     }
     encode(text_);
     fileUnit(mid_).writeLine(text_);
@@ -191,12 +191,14 @@ class MifOutput : public LayerOutput {
     if (!isUnicode_) utf8ToWindowsLatin1(text);
   }
 
-  void appendValue(GisFieldType type, const GisValue& value) {
+  void appendValue(const GisField& field, const GisValue& value) {
     if (value.isNone()) return;
-    if (type == GisFieldType::character || type == GisFieldType::logical)
+    if (field.type == GisFieldType::character || field.type == GisFieldType::logical)
       appendQuoted(text_, value.text(buffer_));
-    else if (!isNumber(type) || value.isNumber())
+    else if (!isNumber(field.type) || value.isNumber())
       value.appendTo(text_);
+    else
+      gisReportLostText(field.name, value.text(buffer_));
   }
 
   int mif_ = 0, mid_ = 0;

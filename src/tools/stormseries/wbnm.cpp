@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "common/files/run.h"
+#include "common/messages/messages.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -80,8 +81,8 @@ std::int64_t readWbnmMetaVersion(InputLines& lines) {
   std::int64_t version = -1;
   if (!lines.find(line,
                   [](std::string_view text) { return isMarker(text, "START_META_FILE######"); })) {
-    printLine(
-        "ERROR - START_META_FILE###### not found, possible format error within wbnm out file ");
+    msgWrite(1,
+             "ERROR - START_META_FILE###### not found, possible format error within wbnm out file");
     version = noMetaBlock;
   }
   while (lines.next(line) && !isMarker(line)) {
@@ -99,8 +100,8 @@ int wnbncount(InputLines& lines) {
   int count = -1;
   if (!lines.find(line,
                   [](std::string_view text) { return isMarker(text, "#####START_STORM_BLOCK"); }))
-    printLine(
-        "ERROR - #####START_STORM_BLOCK not found, possible format error within wbnm out file ");
+    msgWrite(
+        1, "ERROR - #####START_STORM_BLOCK not found, possible format error within wbnm out file");
   else if (lines.next(line) && !strReadInt(line, count))
     count = -1;
   return count;
@@ -147,8 +148,8 @@ std::vector<std::string> collectEventNamesNew(const HydrologyFile& file, InputLi
   }
   file.logLine("Number of events found: ", strFromInt(std::ssize(names)));
   if (markerLine > 0 || names.empty())
-    printLine(
-        "ERROR - #####START_HYDROGRAPHS not found, possible format error within wbnm out file ");
+    msgWrite(
+        1, "ERROR - #####START_HYDROGRAPHS not found, possible format error within wbnm out file");
   return names;
 }
 

@@ -259,6 +259,19 @@ TEST(ConvertLayers, MissingValuesAndOtherDecimalPoints) {
   EXPECT_EQ(folder.read("c.mid"), "1.234,7.5,20240301,\"\"\n,7.5,,\"\"\n");
 }
 
+TEST(ConvertLayers, TextsAmongNumbersAreLeftOutWithAWarning) {
+  const TemporaryFolder folder;
+  writeMapInfoLayer(folder, "a", {"Level Float"}, {{"Point 1 2", "dry"}, {"Point 3 4", "1.5"}});
+  for (const auto& [name, file] :
+       {std::pair("b.mif", "b.mif"), {"b.shp", "b_P.shp"}, {"b.gpkg", "b.gpkg"}}) {
+    const ProgramResult result =
+        runIn(folder, "cellmorph", {"-b", "-conv-gis", "-out", name, "a.mif"});
+    EXPECT_EQ(result.status, 0);
+    EXPECT_TRUE(result.printed("WARNING - Column Level takes numbers: \"dry\"")) << result.output;
+    EXPECT_EQ(featuresOf(folder.path(file)).at(1), "1.5|POINT (3 4)");
+  }
+}
+
 TEST(ConvertLayers, ColumnsOfATableHaveNamesOfTheirOwn) {
   const TemporaryFolder folder;
   writeMapInfoLayer(folder, "a", {"Manning_n_1 Integer", "Manning_n_2 Integer"},

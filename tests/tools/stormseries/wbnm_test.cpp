@@ -104,6 +104,11 @@ TEST(Wbnm, WritesEachStormOfAFileSince2019) {
   EXPECT_EQ(folder.read("all_30min_tot.csv"), table("7"));
   EXPECT_EQ(folder.read("all_60_amin_tot.csv"), table("8"));
   EXPECT_EQ(folder.read("all_60_amin_tot_2.csv"), table("9")) << "two storms of one name";
+  folder.write("cut.out", text + "#####START_SIMULATION:: 90\n");
+  const ProgramResult cut = runIn(folder, "stormseries", {"-b", "-mw", "-csv", "cut.out"});
+  EXPECT_EQ(cut.status, 1);
+  EXPECT_TRUE(cut.printed("ERROR - #####START_HYDROGRAPHS not found")) << cut.output;
+  EXPECT_EQ(folder.read("cut_30min_tot.csv"), table("7")) << "what is there is converted";
   EXPECT_EQ(folder.read("all_peak_Q.out.csv"),
             "Time (hr)   ,30,60/a,60/a\n"
             "\"Upper, east\",           7.000,           8.000,           9.000\n");
