@@ -24,18 +24,18 @@ struct Queue {
 class Front {
  public:
   Front(WetGround& ground, std::int64_t columns) : ground_(ground), columns_(columns) {
-    const std::int64_t rows = cellCount() / columns;
+    constexpr std::int64_t block = 1 << 20;  // of cells: threads that take turns often only wait
     using Cells = std::vector<std::int64_t>;
-    inOrder(
-        rows, [] { return Cells(); },
-        [&](Cells& cells, std::int64_t row) {
-          cells.clear();
-          for (std::int64_t cell = row * columns; cell < (row + 1) * columns; ++cell)
-            if (canBecomeWet(cell) && hasWetNeighbour(cell)) cells.push_back(cell);
-        },
-        [&](const Cells& cells, std::int64_t) {
-          west_.cells.insert(west_.cells.end(), cells.begin(), cells.end());
-        });
+    inOrder((cellCount() + block - 1) / block, [] { return Cells(); },
+            [&](Cells& cells, std::int64_t number) {
+              cells.clear();
+              const std::int64_t end = std::min((number + 1) * block, cellCount());
+              for (std::int64_t cell = number * block; cell < end; ++cell)
+                if (canBecomeWet(cell) && hasWetNeighbour(cell)) cells.push_back(cell);
+            },
+            [&](const Cells& cells, std::int64_t) {
+              west_.cells.insert(west_.cells.end(), cells.begin(), cells.end());
+            });
   }
 
   // How many cells have become wet.
