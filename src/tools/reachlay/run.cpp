@@ -2,6 +2,7 @@
 #include "common/files/run.h"
 
 #include "common/files/command_line.h"
+#include "common/files/output_file.h"
 #include "common/files/questions.h"
 #include "common/files/text_files.h"
 #include "common/gis/projection_template.h"
@@ -62,8 +63,10 @@ void run(const Arguments& arguments) {
     for (SDF_SECTION& section : sections) section.levees.clear();
 
   const std::string_view extension = settings.toMif ? ".mif" : ".shp";
+  OutputSet outputs;  // layers name the tables: all replace older ones, or none does
   writeStreams(input, extension);
   writeSections(input, extension, sections);
+  outputs.takeNames();
   finishRun(false, "\nFinished.");
 }
 

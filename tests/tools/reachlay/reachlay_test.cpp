@@ -181,6 +181,21 @@ TEST(Reachlay, AsksForAFileThatIsntThere) {
   EXPECT_EQ(runIn(folder, "reachlay", {"none.sdf"}, "\n\n").status, 1);
 }
 
+TEST(Reachlay, ReplacesAllOutputsOrNone) {
+  TemporaryFolder folder;
+  const auto convert = [&](const std::string& level) {
+    folder.write("a.sdf",
+                 "# RAS\n" + header + "1\nSURFACE LINE:\n0 0 " + level + "\n1 0 1\nEND:\n");
+    return runIn(folder, "reachlay", {"a.sdf"}).status;
+  };
+  EXPECT_EQ(convert("5"), 0);
+  const std::string table = folder.read("C_R_1.csv");
+  std::filesystem::remove(folder.path("a_levee_pts_P.dbf"));
+  folder.write("a_levee_pts_P.dbf/notes.txt", "a folder where a file should go");
+  EXPECT_EQ(convert("7"), 1);
+  EXPECT_EQ(folder.read("C_R_1.csv"), table);
+}
+
 TEST(Reachlay, TellsWhatIsWrong) {
   const std::string surface = "SURFACE LINE:\n0 0 1\n1 0 1\nEND:\n";
   const struct {
