@@ -1,6 +1,6 @@
 #include "common/gis/csv.h"
 
-#include "common/text/regular_expressions.h"
+#include "library/text/regular_expressions.h"
 #include "common/text/text.h"
 
 namespace vortan {

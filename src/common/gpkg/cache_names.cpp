@@ -4,8 +4,8 @@
 #include <charconv>
 
 #include "common/files/paths.h"
-#include "common/text/crc32.h"
-#include "common/text/regular_expressions.h"
+#include "library/text/crc32.h"
+#include "library/text/regular_expressions.h"
 #include "common/text/text.h"
 
 namespace vortan {

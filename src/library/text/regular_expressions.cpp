@@ -1,4 +1,4 @@
-#include "common/text/regular_expressions.h"
+#include "library/text/regular_expressions.h"
 
 #include <algorithm>
 #include <optional>

@@ -1,4 +1,4 @@
-#include "common/text/bits.h"
+#include "library/text/bits.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "common/text/crc32.h"
+#include "library/text/crc32.h"
 
 #include <zlib.h>
 
