@@ -151,6 +151,14 @@ std::string pathNormalise(std::string_view path) {
   return result;
 }
 
+std::string asFileName(std::string_view value) {
+  std::string name(strTrim(value));
+  std::ranges::replace_if(
+      name, [](char c) { return isSeparator(c) || c == ':' || (c >= 0 && c < ' ') || c == 127; },
+      '_');
+  return name;
+}
+
 void pathSetDrive(std::string& path, std::string_view drive) {
   if (!strIsBlank(drive) && path.size() >= 2 && path[1] == ':') path[0] = drive[0];
 }

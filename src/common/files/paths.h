@@ -33,6 +33,8 @@ std::string pathStripTrailingSeparator(std::string_view path);
 std::string pathNativeSeparators(std::string_view path);
 std::string pathCollapseDoubledSeparators(std::string_view path);
 std::string pathNormalise(std::string_view path);
+// A text from data as a part of a file's name: separators, ":" and control characters become "_".
+std::string asFileName(std::string_view value);
 void pathSetDrive(std::string& path, std::string_view drive);
 bool pathCopyTreeName(std::string& path);
 std::string pathUpLevels(std::string_view path, int levels);

@@ -1,7 +1,5 @@
 #include "common/gis/layer_names.h"
 
-#include <algorithm>
-
 #include "common/files/paths.h"
 #include "common/files/run.h"
 #include "common/gis/formats.h"
@@ -48,13 +46,6 @@ std::string givenLayerName(const std::string& name, const LayerName& input) {
   const std::string revised = given.stem + input.extension;
   printLine("   Appending file extension - revised file: ", revised);
   return revised;
-}
-
-std::string asFileName(std::string_view value) {
-  std::string name(strTrim(value));
-  std::ranges::replace_if(
-      name, [](char c) { return c == '/' || c == '\\' || c == ':'; }, '_');
-  return name;
 }
 
 }  // namespace vortan

@@ -23,7 +23,4 @@ struct LayerName {
 // "results.csv" means the tables that go with the layer.
 std::string givenLayerName(const std::string& name, const LayerName& input);
 
-// An attribute value as a part of a file name.
-std::string asFileName(std::string_view value);
-
 }  // namespace vortan

@@ -2,6 +2,7 @@
 #include <functional>
 #include <optional>
 
+#include "common/files/paths.h"
 #include "common/files/text_files.h"
 #include "common/geometry/lines.h"
 #include "common/geometry/measures.h"

@@ -3,9 +3,9 @@
 #include <cmath>
 #include <vector>
 
+#include "common/files/paths.h"
 #include "common/files/run.h"
 #include "common/gis/features.h"
-#include "common/gis/layer_names.h"
 #include "common/messages/messages.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"

@@ -2,9 +2,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include "common/files/paths.h"
 #include "common/files/run.h"
 #include "common/geometry/measures.h"
-#include "common/gis/layer_names.h"
 #include "common/messages/messages.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
