@@ -17,7 +17,6 @@
 #include "common/files/run.h"
 #include "common/gis/backend.h"
 #include "common/gis/formats.h"
-#include "common/gis/project_files.h"
 #include "common/messages/messages.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -41,6 +40,7 @@ struct LayerSlot {
 
 constexpr int slotCount = 100;
 std::array<LayerSlot, slotCount> slots;
+GisLayerListener layerListener = nullptr;
 
 bool isHandle(int gisID) { return gisID >= 1 && gisID <= slotCount; }
 
@@ -172,7 +172,8 @@ void closeSlot(int gisID) {
     files.takeNames();
     if (outputsAreGivenUp()) return;
   }
-  gisAddToProject({gisID, closed.name, closed.format,
+  if (layerListener)
+    layerListener({gisID, closed.name, closed.format,
                    closed.input ? GisMode::input : GisMode::output, closed.letters,
                    closed.header.projection, closed.hasObjects});
 }
@@ -248,6 +249,8 @@ bool gisCloseAllLayers() {
   gisEcho("");
   return anyClosed;
 }
+
+void gisSetLayerListener(GisLayerListener listener) { layerListener = listener; }
 
 LayerInput* gisInput(int gisID) {
   return isHandle(gisID) ? slots[static_cast<std::size_t>(gisID - 1)].input.get() : nullptr;

@@ -76,14 +76,6 @@ char gisLetter(GisKind kind);
 // The count that messages and limits know: every ring has one vertex more than it has points.
 std::size_t gisVertexCount(const GIS_OBJECT_TYPE& object);
 
-// Where an object's label stands. Angle in degrees, length of lines along the line.
-struct GisLabel {
-  Point position;
-  float angle = 0;
-  float length = 0;
-};
-GisLabel gisObjectLabel(const GIS_OBJECT_TYPE& object);
-
 // ---- Headers
 
 enum class GisFieldType {
@@ -146,6 +138,19 @@ void gisCloseLayer(int& gisID);
 void gisFlushLayer(int gisID);
 // Closes what is still open; true when there was something.
 bool gisCloseAllLayers();
+
+// A layer that has been closed and is whole.
+struct GisClosedLayer {
+  int gisID;
+  std::string name;
+  GisFormat format;
+  GisMode mode;
+  std::string letters;  // as it was opened
+  GisProjection projection;
+  bool hasObjects;
+};
+using GisLayerListener = void (*)(const GisClosedLayer& layer);
+void gisSetLayerListener(GisLayerListener listener);  // gets every further one
 
 GisFormat gisFormatFromFileName(std::string_view fileName, bool acceptTables);
 GisFormat gisLayerFormat(int gisID);

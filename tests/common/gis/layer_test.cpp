@@ -7,7 +7,6 @@
 #include "common/files/registry.h"
 #include "common/files/run.h"
 #include "common/files/session.h"
-#include "common/gis/csv.h"
 #include "common/gis/features.h"
 #include "common/gis/formats.h"
 #include "common/gis/record.h"
@@ -372,26 +371,6 @@ TEST(GisLayer, ReadsFieldsFilledUpWithZeroBytes) {
   EXPECT_EQ(result.status, 7) << result.output;
 }
 
-TEST(GisObject, LabelStandsInTheMiddle) {
-  const struct {
-    GIS_OBJECT_TYPE object;
-    Point position;
-    float angle, length;
-  } cases[] = {
-      {{GisKind::line, {{0, 0}, {3, 4}}}, {1.5, 2}, 53.130102f, 5},
-      {{GisKind::polyline, {{0, 0}, {10, 0}, {10, 10}}}, {10, 0}, 0, 20},
-      {{GisKind::polyline, {{0, 0}, {10, 0}, {10, 30}}}, {10, 10}, 90, 40},
-      {{GisKind::region, {{0, 0}, {0, 4}, {4, 4}, {4, 0}, {0, 0}}}, {2, 2}, 0, 0},
-      {{GisKind::point, {{7, 8}}}, {7, 8}, 0, 0},
-  };
-  for (const auto& row : cases) {
-    const GisLabel label = gisObjectLabel(row.object);
-    EXPECT_EQ(label.position, row.position);
-    EXPECT_FLOAT_EQ(label.angle, row.angle);
-    EXPECT_FLOAT_EQ(label.length, row.length);
-  }
-}
-
 TEST(RecordSplitter, FindsTheValuesOfEveryForm) {
   const struct {
     const char* line;
@@ -418,19 +397,6 @@ TEST(RecordSplitter, FindsTheValuesOfEveryForm) {
     for (const GisValue& value : record) values.push_back(value.text());
     EXPECT_EQ(values, row.values) << row.line;
   }
-}
-
-TEST(Csv, FindsTheFieldAtAPosition) {
-  const struct {
-    const char* line;
-    int position;
-    const char* field;
-  } cases[] = {{"a,bb,c", 0, "a"},   {"a,bb,c", 1, "a"},
-               {"a,bb,c", 2, ",bb"}, {"a,bb,c", 5, ",bb"},
-               {"a,bb,c", 6, ",c"},  {"a,bb,c", 9, ""},
-               {"", 1, ""},          {"1,\"x \"\"y\"\", z\",2", 9, ",\"x \"\"y\"\", z\""}};
-  for (const auto& row : cases)
-    EXPECT_EQ(csvFieldAtPosition(row.line, row.position), row.field) << row.line << row.position;
 }
 
 TEST(GisLayer, ReadsTablesWithoutGeometry) {

@@ -5,6 +5,7 @@
 #include "common/files/registry.h"
 #include "common/files/session.h"
 #include "common/text/numbers.h"
+#include "library/gis/mi.h"
 #include "support/program.h"
 
 namespace vortan::test {

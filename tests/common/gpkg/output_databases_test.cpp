@@ -4,7 +4,6 @@
 
 #include "common/files/session.h"
 #include "common/gis/features.h"
-#include "common/gpkg/cache_names.h"
 #include "common/gpkg/catalogue.h"
 #include "grid/layers.h"
 
@@ -58,26 +57,6 @@ TEST(OutputDatabases, HoldLayersAndGrids) {
   EXPECT_EQ(folder.names(), std::vector<std::string>{"out/M01_Grid.gpkg"});
   EXPECT_EQ(gpkgListLayers(folder.path("out/M01_Grid.gpkg")),
             (std::vector<std::string>{"roads_L", "roads_L_2", "depth"}));
-}
-
-TEST(GpkgCacheNames, ComeFromTheReferences) {
-  const struct {
-    const char *name, *flat, *file;
-  } cases[] = {
-      {"bc/a.gpkg >> north.xf4", "bc/a.gpkg_north.xf4", "bc/a.gpkg_5612DC5E.xf4"},
-      {"a.gpkg >> b && c | d.d5.0m_T2.xf4", "a.gpkg_b_c_d.d5.0m_T2.xf4",
-       "a.gpkg_01EBB1FB.d5.0m_T2.xf4"},
-      {"x/a.gpkg_y/b.shp_z/c.mif.xf4", "x/a.gpkg_b_c.mif.xf4", "x/a.gpkg_C64B408D.xf4"},
-      {"a.gpkg_shp north.xf4", "a.gpkg_shp north.xf4", "a.gpkg_9079E36F.xf4"},
-      {"a.gpkg", "a.gpkg", "a.gpkg"},
-      {"flow.csv.xf4", "flow.csv.xf4", "flow.csv.xf4"},
-  };
-  for (const auto& [name, flat, file] : cases) {
-    EXPECT_EQ(gpkgFlattenLayerName(name), flat);
-    EXPECT_EQ(gpkgXfFileName(name), file);
-    EXPECT_EQ(gpkgXfFileName(file), file);
-  }
-  EXPECT_EQ(gpkgFlattenLayerName("a.gpkg >> b && c.d5.0m.xf4", "all"), "a.gpkg_all.d5.0m");
 }
 
 }  // namespace vortan::test

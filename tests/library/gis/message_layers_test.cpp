@@ -1,4 +1,4 @@
-#include "common/gis/message_layers.h"
+#include "library/gis/message_layers.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "common/gis/attributes.h"
+#include "library/gis/attributes.h"
 
 #include <gtest/gtest.h>
 
@@ -58,6 +58,19 @@ TEST(Attributes, AreCheckedByTheirTypes) {
                               "ERROR 0664 - Trying to read precision for non-float field 1",
                               "[ValidateField nFields] for field 3"})
     EXPECT_TRUE(result.printed(message)) << result.output;
+}
+
+TEST(Csv, FindsTheFieldAtAPosition) {
+  const struct {
+    const char* line;
+    int position;
+    const char* field;
+  } cases[] = {{"a,bb,c", 0, "a"},   {"a,bb,c", 1, "a"},
+               {"a,bb,c", 2, ",bb"}, {"a,bb,c", 5, ",bb"},
+               {"a,bb,c", 6, ",c"},  {"a,bb,c", 9, ""},
+               {"", 1, ""},          {"1,\"x \"\"y\"\", z\",2", 9, ",\"x \"\"y\"\", z\""}};
+  for (const auto& row : cases)
+    EXPECT_EQ(csvFieldAtPosition(row.line, row.position), row.field) << row.line << row.position;
 }
 
 }  // namespace vortan::test

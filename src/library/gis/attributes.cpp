@@ -1,4 +1,4 @@
-#include "common/gis/attributes.h"
+#include "library/gis/attributes.h"
 
 #include <cmath>
 #include <utility>
@@ -7,6 +7,7 @@
 #include "common/text/about.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
+#include "library/text/regular_expressions.h"
 
 namespace vortan {
 namespace {
@@ -78,6 +79,20 @@ GisRecord GENERICATTRIBUTES::record() const {
   GisRecord record;
   for (std::size_t column = 0; column < values_.size(); ++column) record.add(valueOf(column));
   return record;
+}
+
+std::string csvFieldAtPosition(std::string_view line, int position) {
+  constexpr std::string_view pattern =
+      R"re((?:,|\n|^)("(?:(?:"")*[^"]*)*(?:"|$)|[^",\n]*|(?:\n|$)))re";
+  const int count = strRegexCount(pattern, line, RegexCase::sensitive);
+  int start = 0;
+  for (int i = 1; i <= count; ++i) {
+    std::string field = strRegexMatch(pattern, line, i, RegexCase::sensitive);
+    const int length = static_cast<int>(strTrimRight(field).size());
+    if (start <= position && position <= start + length) return field;
+    start += length + 1;
+  }
+  return "";
 }
 
 }  // namespace vortan

@@ -1,4 +1,4 @@
-#include "common/gis/values_to_cells.h"
+#include "library/gis/values_to_cells.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "common/gis/project_files.h"
+#include "library/gis/project_files.h"
 
 #include <cpl_minixml.h>
 #include <gtest/gtest.h>

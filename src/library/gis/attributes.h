@@ -6,6 +6,7 @@
 //   gisWriteRecordGA(output, object, values);
 //
 // A value that was never set is none. A wrong type or number is reported and changes nothing.
+// csvFieldAtPosition finds a value in a record that is still a line of text.
 #pragma once
 
 #include <cstdint>
@@ -65,5 +66,9 @@ inline void gisWriteRecordGA(int gisID, const GIS_OBJECT_TYPE& object,
                              const GENERICATTRIBUTES& values) {
   gisWriteObject(gisID, object, values.record());
 }
+
+// The field of a comma-separated line that covers a 1-based position; those behind the first begin
+// with their comma. "" when there is none.
+std::string csvFieldAtPosition(std::string_view line, int position);
 
 }  // namespace vortan

@@ -1,4 +1,4 @@
-// Names of the copies that are kept of GeoPackage layers (common/model/table_cache.h), made from
+// Names of the copies that are kept of GeoPackage layers (library/model/table_cache.h), made from
 // the references of the layers.
 #pragma once
 

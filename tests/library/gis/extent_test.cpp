@@ -1,4 +1,4 @@
-#include "common/gis/extent.h"
+#include "library/gis/extent.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "common/gis/project_files.h"
+#include "library/gis/project_files.h"
 
 #include <algorithm>
 #include <optional>
@@ -10,11 +10,12 @@
 #include "common/files/run.h"
 #include "common/files/text_files.h"
 #include "common/gis/formats.h"
+#include "common/gis/layer.h"
 #include "common/gis/projection.h"
-#include "common/gis/qgis_project.h"
 #include "common/gis/record.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
+#include "library/gis/qgis_project.h"
 
 namespace vortan {
 namespace {
@@ -49,6 +50,35 @@ void add(Entry entry) {
     project->entries.push_back(std::move(entry));
   else
     known->hasObjects |= entry.hasObjects;
+}
+
+void addClosedLayer(const GisClosedLayer& layer) {
+  if (!project) return;
+  const LayerReference source = gisLayerReference(layer.name);
+  const bool isInput = layer.mode == GisMode::input;
+  const bool hasParts =
+      !layer.letters.empty() &&
+      (layer.format == GisFormat::shapefile || (layer.format == GisFormat::geopackage && !isInput));
+  Entry entry{source,
+              source.layer.empty() ? pathBaseName(source.file) : source.layer,
+              ' ',
+              isInput,
+              layer.hasObjects,
+              layer.gisID,
+              wktOf(layer.projection)};
+  if (!hasParts) {
+    if (layer.letters.size() == 1) entry.letter = layer.letters[0];
+    return add(std::move(entry));
+  }
+  for (const char letter : layer.letters) {
+    entry.letter = letter;
+    if (source.layer.empty())
+      entry.source.file = joined(pathStripExtension(source.file), "_", std::string(1, letter),
+                                 pathExtensionKeepCase(source.file));
+    else
+      entry.title = entry.source.layer = joined(source.layer, "_", std::string(1, letter));
+    add(entry);
+  }
 }
 
 // ---- The workspace and the list of inputs
@@ -127,6 +157,7 @@ void gisOpenProjectFiles(std::string_view programName, std::string_view workspac
                     named(inputListBase, "_input_layers.mif"),
                     named(inputListBase, "_input_layers.mid"),
                     {}};
+  gisSetLayerListener(addClosedLayer);
   closeAtEndOfRun(OpenThings::projectFiles, gisCloseProjectFiles);
 }
 
@@ -138,35 +169,6 @@ void gisCloseProjectFiles() {
   if (!run.qgis.empty()) writeQgisProject(run);
   if (!run.listMif.empty()) writeInputList(run);
   project = std::move(run);
-}
-
-void gisAddToProject(const ProjectLayer& layer) {
-  if (!project) return;
-  const LayerReference source = gisLayerReference(layer.name);
-  const bool isInput = layer.mode == GisMode::input;
-  const bool hasParts =
-      !layer.letters.empty() &&
-      (layer.format == GisFormat::shapefile || (layer.format == GisFormat::geopackage && !isInput));
-  Entry entry{source,
-              source.layer.empty() ? pathBaseName(source.file) : source.layer,
-              ' ',
-              isInput,
-              layer.hasObjects,
-              layer.gisID,
-              wktOf(layer.projection)};
-  if (!hasParts) {
-    if (layer.letters.size() == 1) entry.letter = layer.letters[0];
-    return add(std::move(entry));
-  }
-  for (const char letter : layer.letters) {
-    entry.letter = letter;
-    if (source.layer.empty())
-      entry.source.file = joined(pathStripExtension(source.file), "_", std::string(1, letter),
-                                 pathExtensionKeepCase(source.file));
-    else
-      entry.title = entry.source.layer = joined(source.layer, "_", std::string(1, letter));
-    add(entry);
-  }
 }
 
 }  // namespace vortan

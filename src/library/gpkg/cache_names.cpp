@@ -1,12 +1,12 @@
-#include "common/gpkg/cache_names.h"
+#include "library/gpkg/cache_names.h"
 
 #include <algorithm>
 #include <charconv>
 
 #include "common/files/paths.h"
+#include "common/text/text.h"
 #include "library/text/crc32.h"
 #include "library/text/regular_expressions.h"
-#include "common/text/text.h"
 
 namespace vortan {
 namespace {

@@ -7,10 +7,7 @@
 // whole.
 #pragma once
 
-#include <string>
 #include <string_view>
-
-#include "common/gis/layer.h"
 
 namespace vortan {
 
@@ -19,17 +16,5 @@ void gisOpenProjectFiles(std::string_view programName, std::string_view workspac
                          std::string_view inputListBase);
 // Writes the files. Layers that are closed later need another call; the end of the run is one.
 void gisCloseProjectFiles();
-
-// A layer that has been closed.
-struct ProjectLayer {
-  int gisID;
-  std::string name;
-  GisFormat format;
-  GisMode mode;
-  std::string letters;  // as it was opened
-  GisProjection projection;
-  bool hasObjects;
-};
-void gisAddToProject(const ProjectLayer& layer);  // nothing happens when there is no project
 
 }  // namespace vortan

@@ -1,4 +1,4 @@
-#include "common/model/table_cache.h"
+#include "library/model/table_cache.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "common/gis/qgis_project.h"
+#include "library/gis/qgis_project.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,0 +1,135 @@
+#include "library/gis/mi.h"
+
+#include <algorithm>
+
+#include "common/files/paths.h"
+#include "common/files/registry.h"
+#include "common/files/run.h"
+#include "common/files/text_files.h"
+#include "common/gis/mi.h"
+#include "common/gis/mif.h"
+#include "common/gis/projection.h"
+#include "common/messages/messages.h"
+#include "common/text/free_format.h"
+#include "common/text/numbers.h"
+#include "common/text/text.h"
+#include "host/console.h"
+
+namespace vortan {
+namespace {
+
+bool warn(std::string_view text) {
+  msgWrite(1, text);
+  ENTEX_PAUSE();
+  return false;
+}
+
+// "... Bounds (0, 0) (100, 200)"
+void readBounds(std::string_view coordSys, Box& bounds) {
+  constexpr std::string_view word = "Bounds (";
+  const std::size_t at = coordSys.find(word);
+  if (at == coordSys.npos) return;
+  std::string corners(coordSys.substr(at + word.size()));
+  std::ranges::replace_if(
+      corners, [](char c) { return c == '(' || c == ')'; }, ' ');
+  if (!readFree(corners, bounds.minX, bounds.minY, bounds.maxX, bounds.maxY))
+    failRun("ERROR 0311 - Could not read XY Bounds in MI Projection Line.", coordSys);
+}
+
+// Reads up to the line with that first word.
+bool find(int mif, std::string_view word, std::string_view& rest) {
+  FileUnit& file = fileUnit(mif);
+  file.rewind();
+  for (std::string_view line; file.readLine(line);)
+    if (mifLineStartsWith(line, word, &rest)) return true;
+  return false;
+}
+
+}  // namespace
+
+bool miFindData(int mif) {
+  std::string_view rest;
+  return find(mif, "DATA", rest) ||
+         warn("WARNING 0313 - Problems finding start of data in .mif file");
+}
+
+bool miReadColumnCount(int mif, int& count) {
+  std::string_view rest;
+  if (!find(mif, "COLUMNS", rest))
+    return warn("WARNING 0315 - Problems finding start of attribute definitions in .mif file");
+  return strReadInt(rest, count) ||
+         warn("WARNING 0314 - Problems reading number of attributes in .mif file");
+}
+
+bool miReadAttributeDefinition(int mif, GisField& definition) {
+  std::string_view line;
+  if (!fileUnit(mif).readLine(line))
+    return warn("WARNING 0316 - Problems reading attribute definition in .mif file");
+  definition = mifAttributeDefinition(line);
+  return true;
+}
+
+void miCopyHeader(int source, int target) {
+  printLine("Copying header info from file unit ", strFromInt(source), " to ", strFromInt(target),
+            "...");
+  FileUnit& from = fileUnit(source);
+  from.rewind();
+  for (std::string_view line; from.readLine(line);) {
+    if (mifLineStartsWith(line, "COLUMNS", nullptr)) return;
+    fileUnit(target).writeLine(strTrim(line));
+  }
+}
+
+void miWriteMifHeader(int mif, std::string_view coordSys, std::string_view headerFile,
+                      Box& bounds) {
+  FileUnit& out = fileUnit(mif);
+  if (!strIsBlank(coordSys)) {
+    mifWriteCoordSys(out, coordSys);
+    return readBounds(coordSys, bounds);
+  }
+  const std::string name = findInputFile(headerFile);
+  if (name.empty()) {
+    warnOfMissingHeader(headerFile, "miWriteMifHeader");
+    return mifWriteCoordSys(out, nonEarthCoordSysOf(bounds));
+  }
+  InputText header(name);
+  for (std::string_view line;
+       header->readLine(line) && !mifLineStartsWith(line, "COLUMNS", nullptr);) {
+    out.writeLine(strTrimRight(line));
+    readBounds(line, bounds);
+  }
+  header.close();
+}
+
+bool miObjectType(std::string_view line, std::string& rest, GIS_OBJECT_TYPE& object) {
+  gisInitialiseObject(object);
+  std::string_view found = line;
+  const bool isObject = mifObjectType(line, object.kind, found);
+  rest = found;
+  return isObject;
+}
+
+bool miReadObject(int mif, std::string_view rest, GIS_OBJECT_TYPE& object, std::size_t limit) {
+  if (!mifReadObject(fileUnit(mif), rest, object)) {
+    if (!object.points.empty()) {
+      messageRecord().x = object.points[0].x;
+      messageRecord().y = object.points[0].y;
+    }
+    msgWrite(1,
+             "WARNING 0318 - Insufficient points for Region object in mif file.  Region ignored.");
+    return false;
+  }
+  gisCheckNodeLimit(object, limit);
+  return !object.points.empty() && object.kind != GisKind::text;
+}
+
+void miWriteObject(int mif, const GIS_OBJECT_TYPE& object, std::string_view style1,
+                   std::string_view style2) {
+  std::string text;
+  mifAppendObject(text, object, false);
+  for (const std::string_view style : {style1, style2})
+    if (!strIsBlank(style)) text.append(strTrimRight(style)) += '\n';
+  fileUnit(mif).write(text);
+}
+
+}  // namespace vortan
