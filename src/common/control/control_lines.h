@@ -2,17 +2,14 @@
 // $Math( expression ) terms. What can't be read ends the run with a numbered ERROR.
 #pragma once
 
-#include <span>
 #include <string>
 #include <string_view>
-
-#include "common/messages/result.h"
 
 namespace vortan {
 
 struct ControlLineOptions {
-  bool echoLines = false;  // each line that is read, on the console
-  bool missingSeparatorIsError = false;
+  bool echoLines = false;                // each line that is read, on the console
+  bool missingSeparatorIsError = false;  // for ctlSplitCommand (library/control/control_lines.h)
 };
 ControlLineOptions& controlLineOptions();
 
@@ -27,9 +24,6 @@ bool ctlPreprocessLine(std::string& line, bool doMath = true);
 // any command.
 bool ctlMatchCommand(std::string_view line, std::string_view keyword, std::string_view separator,
                      int column, std::string& value, std::string& command);
-// Splits at "==". Few commands may stand without a value, others get a WARNING or, when the options
-// say so, an ERROR.
-bool ctlSplitCommand(std::string_view line, std::string& command, std::string& value);
 
 // One field of a line, without quotes, trimmed; "" when it isn't there. Column 1 and up: between
 // commas, where quotes protect a comma. Column 0: after the keyword and its "=", up to a comma.
@@ -39,17 +33,4 @@ std::string ctlGetFieldRest(std::string_view line, std::string_view keyword, int
 // The default stands in for a blank field.
 int ctlGetInteger(std::string_view line, std::string_view keyword, int column, int defaultValue);
 float ctlGetReal(std::string_view line, std::string_view keyword, int column, float defaultValue);
-// Reads the first fields of a line; those that hold no number are marked and get -99.
-RESULT_T ctlParseRealColumns(std::string_view line, std::span<bool> found, std::span<float> values);
-
-bool ctlHasValue(std::string_view text);  // neither blank nor "NONE"
-// "Read GIS ..." and its older forms; the name is what follows directly.
-bool ctlHasReadGis(std::string_view line, std::string_view name = {});
-bool ctlHasReadMid(std::string_view line, std::string_view name = {});
-bool ctlHasWriteGis(std::string_view line, std::string_view name = {});
-
-bool ctlFileInFuture(std::string_view path);
-// "VORTAN 2027-03-AB" as 20270302: year, month and release. -99 when the text is no build.
-int ctlParseBuildId(std::string_view text);
-
 }  // namespace vortan

@@ -12,7 +12,6 @@
 #include "common/files/questions.h"
 #include "common/files/run.h"
 #include "common/messages/messages.h"
-#include "common/text/free_format.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -21,12 +20,11 @@ namespace vortan {
 
 namespace {
 
-constexpr int namedCount = 8;
+constexpr int namedCount = std::tuple_size_v<decltype(ENTEX_UNIT_REGISTRY::unitNames)>;
 constexpr int trackedCount = 1000;
 
 struct Entry {
   FileUnit file;
-  std::string name;         // of a named unit, before it is opened
   int kind = 0;             // of a tracked unit
   std::int64_t opened = 0;  // its number among the files that the run has opened; 0: closed
 };
@@ -48,9 +46,6 @@ Units& units() {
   static Units all;
   return all;
 }
-
-bool isSlot(int slot) { return slot >= 1 && slot <= namedCount; }
-Entry& slotEntry(int slot) { return units().entries[static_cast<std::size_t>(slot - 1)]; }
 
 [[noreturn]] void bailOut(std::string_view reason) {
   failRun(joined(reason, "  Bailing out.  Please contact ", supportAddress));
@@ -95,16 +90,6 @@ FileUnit& fileUnit(int unit) {
 }
 
 FileUnit& closedFileUnit(int unit) { return units().find(unit)->file; }
-
-bool strReadTextEof(int unit, std::string& text) {
-  FileUnit& file = fileUnit(unit);
-  std::string_view line;
-  FreeValue result = FreeValue::end;
-  while (result == FreeValue::end && file.readLine(line)) {
-    result = FreeFormatReader(line).next(text);
-  }
-  return result == FreeValue::end || result == FreeValue::error;
-}
 
 int openUnit(std::string_view name, bool forWriting) {
   const std::string place = pathCanonical(name);
@@ -172,78 +157,12 @@ int ENTEX_UNIT_KIND(int unit) {
   return entry ? entry->kind : 0;
 }
 
-void OPENER(int slot, int& unit, std::string_view mode, std::string_view label, int required) {
-  if (!isSlot(slot)) failRunAtOnce("Incorrect file number - OPENER");
-  Entry& entry = slotEntry(slot);
-  if (entry.opened) failRunAtOnce("File already opened - OPENER");
-  if (required <= 0 && entry.name.empty()) failRun();
-  unit = units().unitOf(static_cast<std::size_t>(slot - 1));
-  ENTEX_OPEN(unit, entry.name, mode, label);
+int namedUnit(int slot) { return units().unitOf(static_cast<std::size_t>(slot - 1)); }
+
+void openNamedUnit(int& unit, std::string& name, std::string_view mode, std::string_view label) {
+  Entry& entry = *units().find(unit);
+  ENTEX_OPEN(unit, name, mode, label);
   entry.opened = unit != 0 ? ++units().openedCount : 0;
-}
-
-void ENTEX_SET_NAME_AND_OPEN(int slot, int& unit, std::string_view name, std::string_view mode,
-                             std::string_view label, int required) {
-  if (isSlot(slot)) slotEntry(slot).name = strTrimRight(name);
-  OPENER(slot, unit, mode, label, required);
-}
-
-namespace {
-
-// The first unit's name gives the others theirs: "I_run.txt" and "run.txt" both give "O_run.txt".
-std::string nameWithoutPrefix() {
-  const std::string& name = slotEntry(1).name;
-  return name.size() >= 2 && name[1] == '_' ? name.substr(2) : name;
-}
-
-}  // namespace
-
-void ENTEX_DERIVE_NAME_AND_OPEN(int slot, int& unit, std::string_view mode, std::string_view label,
-                                int required, std::string_view prefix) {
-  if (isSlot(slot) && !NAMED(slot)) slotEntry(slot).name = joined(prefix, nameWithoutPrefix());
-  OPENER(slot, unit, mode, label, required);
-}
-
-void ENTEX_OPEN_PREFIXED(int& unit, std::string_view mode, std::string_view prefix,
-                         std::string_view suffix) {
-  const std::string name =
-      joined(strRemoveBlanks(prefix), nameWithoutPrefix(), strRemoveBlanks(suffix));
-  ENTEX_OPEN_FREE_UNIT(unit, mode, name);
-}
-
-void ENTEX_OPEN_INPUT_OUTPUT() {
-  int unit = 0;
-  OPENER(1, unit, "I ", "input", 1);
-  OPENER(2, unit, "F ", "output", 1);
-}
-
-void ENTEX_CLEAR_NAME(int slot) {
-  if (isSlot(slot)) slotEntry(slot).name.clear();
-}
-
-bool NAMED(int slot) {
-  if (!isSlot(slot)) failRunAtOnce("Invalid file number - NAMED");
-  return !slotEntry(slot).name.empty();
-}
-
-std::string GETNAM(int slot) {
-  if (!isSlot(slot)) failRunAtOnce("Invalid file number - GETNAM");
-  return slotEntry(slot).name;
-}
-
-bool ENTEX_ASK_YES_NO(std::string_view question) {
-  const std::string text = joined(question, "? ");
-  return ask({Question::Kind::yesOrNo, text, text, text, BoxStyle::yesNoCancel}) == Reply::yes;
-}
-
-void ENTEX_READ_FLAGS() {
-  std::string answer;
-  ask({Question::Kind::text, "Set flags: ", "Set flags: "}, &answer);
-  for (const char flag : strLower(answer)) {
-    if (flag >= 'a' && flag <= 'z') {
-      entexRegistry().debugFlags[static_cast<std::size_t>(flag - 'a')] = true;
-    }
-  }
 }
 
 namespace {

@@ -41,6 +41,7 @@ struct ENTEX_UNIT_REGISTRY {
   bool copyInputs = false;
   bool redirectOutputs = false;
   bool checkInputCase = true;
+  std::array<std::string, 8> unitNames;  // of the named units, before they are opened
 };
 // The settings of this run.
 ENTEX_UNIT_REGISTRY& entexRegistry();
@@ -58,9 +59,6 @@ FileUnit& closedFileUnit(int unit);
 // up.
 bool ENTEX_OPEN_FREE_UNIT(int& unit, std::string_view mode, std::string_view name,
                           int recordLength = 4);
-// The next text of a file in the free format; blank lines before it are passed. What follows it on
-// its line is passed too. True when there is none.
-bool strReadTextEof(int unit, std::string& text);
 // The unit that has the file open, or has it open for writing; 0 when none has.
 int openUnit(std::string_view name, bool forWriting = false);
 // Closes the unit and sets the variable to 0. A failed write is an ERROR that ends the run.
@@ -72,22 +70,9 @@ bool closeOpenFiles(std::int64_t kept = 0);
 std::int64_t openedFileCount();  // since the start of the run
 int ENTEX_UNIT_KIND(int unit);
 
-// The eight named units, one for each of a program's standing files.
-void OPENER(int slot, int& unit, std::string_view mode, std::string_view label, int required);
-void ENTEX_SET_NAME_AND_OPEN(int slot, int& unit, std::string_view name, std::string_view mode,
-                             std::string_view label, int required);
-void ENTEX_DERIVE_NAME_AND_OPEN(int slot, int& unit, std::string_view mode, std::string_view label,
-                                int required, std::string_view prefix);
-void ENTEX_OPEN_PREFIXED(int& unit, std::string_view mode, std::string_view prefix,
-                         std::string_view suffix);
-void ENTEX_OPEN_INPUT_OUTPUT();
-void ENTEX_CLEAR_NAME(int slot);
-bool NAMED(int slot);
-std::string GETNAM(int slot);
-
-// Questions on the console.
-bool ENTEX_ASK_YES_NO(std::string_view question);
-void ENTEX_READ_FLAGS();
+// One of the eight units that stand before the tracked ones, for library/files/named_units.h.
+int namedUnit(int slot);
+void openNamedUnit(int& unit, std::string& name, std::string_view mode, std::string_view label);
 
 // True when the first file is at least as new as the second, or the difference is only worth a
 // WARNING. False: the files were closed and are to be opened and checked again.

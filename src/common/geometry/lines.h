@@ -26,9 +26,6 @@ bool isDuplicateVertex(std::span<const Point> line, std::size_t vertex);
 
 // The distance of each vertex from the first one, along the line.
 std::vector<float> chainagesAlong(std::span<const Point> line);
-// That of the place on the line which is nearest to a point; the first of several. When it isn't
-// clamped, a point before the line has a negative one and a point beyond it more than the length.
-float nearest_chainage(std::span<const Point> line, Point point, bool isClamped = true);
 
 // How many vertices cut the way from a to b into equal parts of no more than `spacing`, divided in
 // its precision. None when that is 0 or negative. Not finite for coordinates that aren't.

@@ -7,7 +7,6 @@
 
 #include <cmath>
 #include <optional>
-#include <span>
 
 #include "common/geometry/point.h"
 #include "common/geometry/segments.h"
@@ -76,10 +75,5 @@ template <typename Real>
 float interpolate_triangle_tol(PointOf<Real> p, const TriangleOf<Real>& t) {
   return triangleShares(p, t.a, t.b, t.c).value(t.valueA, t.valueB, t.valueC);
 }
-
-// The same for a shape of three or four corners, in order around it. Nothing when the point lies
-// outside. In a quadrilateral the result is the mean over the corner triangles that hold the point.
-std::optional<float> interpolate_tri_quad(Point p, std::span<const Point> corners,
-                                          std::span<const float> values);
 
 }  // namespace vortan

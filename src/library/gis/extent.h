@@ -2,7 +2,7 @@
 #pragma once
 
 #include "common/geometry/box.h"
-#include "common/geometry/turned_grid.h"
+#include "library/geometry/turned_grid.h"
 
 namespace vortan {
 

@@ -5,7 +5,6 @@
 #include <optional>
 
 #include "common/files/run.h"
-#include "common/geometry/line_cells.h"
 #include "common/geometry/measures.h"
 #include "common/geometry/polygon_cells.h"
 #include "common/gis/record.h"
@@ -13,6 +12,8 @@
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
+#include "library/geometry/line_cells.h"
+#include "library/geometry/measures.h"
 
 namespace vortan {
 namespace {

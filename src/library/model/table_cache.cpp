@@ -11,11 +11,11 @@
 #include "common/files/paths.h"
 #include "common/files/questions.h"
 #include "common/files/registry.h"
-#include "common/files/retry.h"
 #include "common/files/run.h"
 #include "common/files/text_files.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
+#include "library/files/retry.h"
 
 namespace vortan {
 namespace {

@@ -178,19 +178,6 @@ TEST(Open, RefusesAnOutputWhosePathIsTooLong) {
   EXPECT_TRUE(folder.names().empty());
 }
 
-TEST(Open, TextsAreReadOneFromALine) {
-  const TemporaryFolder folder;
-  folder.write("a.txt", "\n  first second\n'two words', x\n'open");
-  const ProgramResult run = session(folder, [] {
-    int unit = 0;
-    ENTEX_OPEN_FREE_UNIT(unit, "I ", "a.txt");
-    std::string text;
-    while (!strReadTextEof(unit, text)) printf("[%s]", text.c_str());
-  });
-  EXPECT_TRUE(run.printed("[first][two words]")) << run.output;
-  EXPECT_FALSE(run.printed("open]")) << run.output;
-}
-
 TEST(Open, GivesUpAnOutputThatCannotBeMade) {
   const TemporaryFolder folder;
   folder.write("file", "");

@@ -5,6 +5,7 @@
 #include <functional>
 
 #include "host/file.h"
+#include "library/files/retry.h"
 #include "support/program.h"
 
 namespace vortan::test {

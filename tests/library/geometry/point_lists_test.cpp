@@ -1,4 +1,4 @@
-#include "common/geometry/point_lists.h"
+#include "library/geometry/point_lists.h"
 
 #include <gtest/gtest.h>
 

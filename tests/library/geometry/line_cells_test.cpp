@@ -1,4 +1,4 @@
-#include "common/geometry/line_cells.h"
+#include "library/geometry/line_cells.h"
 
 #include <gtest/gtest.h>
 

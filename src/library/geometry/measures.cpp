@@ -1,8 +1,10 @@
-#include "common/geometry/measures.h"
+#include "library/geometry/measures.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "common/geometry/angles.h"
+#include "common/geometry/measures.h"
 
 namespace vortan {
 

@@ -1,4 +1,4 @@
-#include "common/geometry/crossings.h"
+#include "library/geometry/crossings.h"
 
 #include <gtest/gtest.h>
 

@@ -1,9 +1,10 @@
-#include "common/geometry/triangle.h"
+#include "library/geometry/triangle.h"
 
 #include <array>
 #include <cstddef>
 
 #include "common/geometry/polygon.h"
+#include "common/geometry/triangle.h"
 
 namespace vortan {
 

@@ -1,4 +1,4 @@
-#include "common/geometry/turned_grid.h"
+#include "library/geometry/turned_grid.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "host/terminal.h"
+#include "library/host/terminal.h"
 
 #include <gtest/gtest.h>
 #include <stdlib.h>

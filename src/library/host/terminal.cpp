@@ -1,10 +1,11 @@
-#include "host/terminal.h"
+#include "library/host/terminal.h"
 
 #include <unistd.h>
 
 #include <cstdio>
 #include <cstdlib>
 
+#include "common/text/about.h"
 #include "host/console.h"
 
 namespace vortan {
@@ -28,7 +29,7 @@ void VNFREECONSOLE() {
                      std::freopen("/dev/null", "w", stderr) &&
                      std::freopen("/dev/null", "w", stdout);
   if (!freed) {
-    printLine("WARNING 0620 - Issue freeing console. Please contact ", VORTAN_SUPPORT_ADDRESS);
+    printLine("WARNING 0620 - Issue freeing console. Please contact ", supportAddress);
   }
 }
 
