@@ -2,7 +2,6 @@
 #pragma once
 
 #include <cstdint>
-#include <span>
 
 #include "grid/grid.h"
 
@@ -23,9 +22,6 @@ struct GridWindow {
   }
 };
 
-// Cells of the window that lie less than 0.0001 from the value take the replacement.
-void gridReplaceValue(Grid& grid, const GridWindow& window, float value, float replacement);
-
 enum class VectorDirection {
   degrees = 1,  // from the x axis, counter-clockwise, -180 to 180
   bearing,      // in degrees from north, clockwise, 0 to 360
@@ -39,11 +35,5 @@ struct GridVectors {
 // direction.
 GridVectors gridVectorMagnitudeDirection(const Grid& x, const Grid* y,
                                          VectorDirection direction = VectorDirection::degrees);
-
-// Fills the cells whose mask is 1 from a grid that is turned about its lower-left corner, by
-// degrees counter-clockwise. Values between cell centres are bilinear; beside a cell without data
-// and along the border the nearest cell counts alone. Outside the source there is no data.
-void gridSampleRotated(Grid& target, std::span<const std::uint8_t> mask, const Grid& source,
-                       double angle);
 
 }  // namespace vortan

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <map>
 #include <optional>
-#include <span>
 
 #include "common/files/paths.h"
 #include "common/files/run.h"
+#include "common/text/dictionary.h"
 #include "common/text/text.h"
 
 namespace vortan {
@@ -32,7 +32,6 @@ std::map<std::string, std::string, std::less<>> createParams = {
 
 std::string overviews = "DEFAULT";
 std::optional<std::string> overviewResample;
-std::string vrtResample[2];
 
 const Driver* findDriver(std::string_view extension) {
   if (extension.starts_with('.')) extension.remove_prefix(1);
@@ -40,12 +39,6 @@ const Driver* findDriver(std::string_view extension) {
     return !extension.empty() && strListIndex(driver.extensions, extension, 0) > 0;
   });
   return found == std::end(drivers) ? nullptr : found;
-}
-
-[[noreturn]] void refuse(std::string_view what, std::string_view option,
-                         std::span<const std::string> valid) {
-  failRun(joined("ERROR ", what, ". Specified option = ", strTrim(option),
-                 ". Valid Options are: ", joinStrings(valid), "."));
 }
 
 }  // namespace
@@ -123,7 +116,7 @@ void gdal_set_overviews(std::string_view option) {
   const MAP_STRING_INT values = {{"DEFAULT", 0}, {"ON", 1}, {"TRUE", 1}, {"OFF", 2}, {"FALSE", 2}};
   const std::vector<std::string> names = {"DEFAULT", "ON", "OFF"};
   const std::optional<int> value = values.dictGet(option);
-  if (!value) refuse("0358 - Invalid GDAL Raster Overviews option", option, names);
+  if (!value) refuseGdalOption("0358 - Invalid GDAL Raster Overviews option", option, names);
   overviews = names[static_cast<std::size_t>(*value)];
 }
 std::string_view gdal_get_overviews() { return overviews; }
@@ -132,7 +125,7 @@ void gdal_set_overview_resample(std::string_view method) {
   const std::vector<std::string> methods = {
       "NEAREST", "AVERAGE", "RMS", "GAUSS", "BILINEAR", "CUBIC", "CUBICSPLINE", "LANCZOS", "MODE"};
   if (!strInList(method, methods))
-    refuse("0359 - Invalid GDAL Raster Overview Resample Approach", method, methods);
+    refuseGdalOption("0359 - Invalid GDAL Raster Overview Resample Approach", method, methods);
   overviewResample = strUpper(strTrim(method));
 }
 std::string gdal_get_overview_resample() { return overviewResample.value_or("NEAREST"); }
@@ -146,32 +139,10 @@ std::vector<int> gdal_overview_levels(std::int64_t columns, std::int64_t rows) {
   return levels;
 }
 
-// ---- Resampling
-
-MAP_STRING_INT gdal_resample_names(CellKind kind) {
-  if (kind == CellKind::integer) return {{"nearest", 0}, {"mode", 6}};
-  return {{"nearest", 0},        {"bilinear", 1}, {"cubic", 2}, {"cubicspline", 3},
-          {"lanczos", 4},        {"average", 5},  {"max", 8},   {"min", 9},
-          {"med", 10},           {"q1", 11},      {"q3", 12},   {"rms", 14},
-          {"bilinear-vortan", 1}};
-}
-
-void gdal_set_vrt_resample(CellKind kind, std::string_view method) {
-  const MAP_STRING_INT methods = gdal_resample_names(kind);
-  if (!methods.dictGet(method))
-    refuse(joined("0366 - Invalid GDAL Raster VRT Resample options (",
-                  kind == CellKind::real ? "float" : "integer", ")"),
-           method, methods.dictKeys());
-  vrtResample[static_cast<std::size_t>(kind)] = method;
-}
-
-int vrt_resample_algorithm(CellKind kind) {
-  const std::string& method = vrtResample[static_cast<std::size_t>(kind)];
-  return gdal_resample_names(kind).dictGet(method).value_or(kind == CellKind::real ? 1 : 0);
-}
-
-bool is_own_bilinear(CellKind kind) {
-  return strEqualNoCase(vrtResample[static_cast<std::size_t>(kind)], "bilinear-vortan");
+void refuseGdalOption(std::string_view what, std::string_view option,
+                      std::span<const std::string> valid) {
+  failRun(joined("ERROR ", what, ". Specified option = ", strTrim(option),
+                 ". Valid Options are: ", joinStrings(valid), "."));
 }
 
 }  // namespace vortan

@@ -1,13 +1,12 @@
-// How GDAL writes and resamples grids: its drivers, their creation options, overviews. What is set
+// How GDAL writes grids: its drivers, their creation options, overviews. What is set
 // here holds for all grids from then on. None of it needs GDAL itself.
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
-
-#include "common/text/dictionary.h"
 
 namespace vortan {
 
@@ -43,12 +42,8 @@ std::string gdal_get_overview_resample();
 // By how much each of them is coarser than the grid: the last one has 256 rows and columns at most.
 std::vector<int> gdal_overview_levels(std::int64_t columns, std::int64_t rows);
 
-// ---- Resampling of turned grids
-
-enum class CellKind { real, integer };
-MAP_STRING_INT gdal_resample_names(CellKind kind);  // with GDAL's codes
-void gdal_set_vrt_resample(CellKind kind, std::string_view method);
-int vrt_resample_algorithm(CellKind kind);
-bool is_own_bilinear(CellKind kind);  // "bilinear-vortan"
+// Ends the run: the option is none of the valid ones.
+[[noreturn]] void refuseGdalOption(std::string_view what, std::string_view option,
+                                   std::span<const std::string> valid);
 
 }  // namespace vortan

@@ -1,10 +1,8 @@
-// Grid files together with the .prj file beside them, which holds their projection as one line.
+// A grid file together with the .prj file beside it, which holds its projection as one line.
 #pragma once
 
-#include <string>
 #include <string_view>
 
-#include "common/files/file_unit.h"
 #include "grid/grid.h"
 
 namespace vortan {
@@ -13,17 +11,5 @@ namespace vortan {
 // extension. ASCII grids take 3 decimals when the number is negative.
 void write_grid_file(int format, std::string_view name, Grid grid, std::string_view projection = {},
                      int decimals = -1);
-
-struct GridFileHeader : GridHeader {
-  int id = 0;  // of the layer, which stays open: gridReadAsArray reads the values
-  std::string projection;
-};
-GridFileHeader read_grid_header(const std::string& name);
-
-// The header of an open layer, shown line by line.
-GridHeader read_header_echo(int id, std::string_view name);
-
-// The cells alone, as a table in an open text file: the northern row first, 4 decimals.
-void write_grid_rows(const Grid& grid, FileUnit& file);
 
 }  // namespace vortan

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "common/files/paths.h"
-#include "common/messages/messages.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "grid/formats.h"
@@ -19,17 +17,6 @@ std::vector<std::string> split(std::string_view text, char separator) {
     if (end == std::string_view::npos) return parts;
     text.remove_prefix(end + 1);
   }
-}
-
-bool holdsExtension(std::string_view name, std::span<const std::string_view> extensions) {
-  return std::ranges::any_of(extensions, [name](std::string_view extension) {
-    return strContainsNoCase(name, extension);
-  });
-}
-
-int reportReference(std::string_view problem, std::string_view name) {
-  msgWrite(1, joined("ERROR ", problem, ": ", strTrim(name)));
-  return -1;
 }
 
 }  // namespace
@@ -61,61 +48,6 @@ double gridParamNumber(const GRID_PARAMS_TYPE& list, std::string_view key, doubl
   if (!strIsBlank(text) && !strReadDouble(text, value))
     throw GridError(joined("ERROR - The grid option ", key, " needs a number: ", text));
   return value;
-}
-
-bool gridIsGridFileName(std::string_view name) {
-  constexpr std::string_view extensions[] = {".asc", ".txt", ".dem",  ".flt",
-                                             ".hdr", ".tif", ".gpkg", ".nc"};
-  return holdsExtension(name, extensions);
-}
-
-std::vector<std::string> gridCompanionFiles(std::string_view name, bool includeName) {
-  struct Companions {
-    std::string_view extension;
-    std::vector<std::string_view> others;
-  };
-  static const Companions table[] = {{".asc", {".prj"}},
-                                     {".txt", {".prj"}},
-                                     {".dem", {".prj"}},
-                                     {".flt", {".hdr", ".prj"}},
-                                     {".hdr", {".flt", ".prj"}}};
-  std::vector<std::string> files;
-  if (includeName) files.emplace_back(name);
-  const std::string extension = pathExtension(name);
-  for (const Companions& row : table) {
-    if (row.extension != extension) continue;
-    for (const std::string_view other : row.others)
-      files.push_back(joined(pathStripExtension(name), other));
-  }
-  return files;
-}
-
-int gridParseLayerReference(std::string_view name, LayerReference& reference,
-                            SeveralLayers several) {
-  constexpr std::string_view extension = ".nc";
-  reference = splitLayerReference(name, {&extension, 1});
-  if (!reference.error.empty()) {
-    msgWrite(1, reference.error);
-    return -1;
-  }
-  if (reference.layer.empty()) return 0;
-  if (several == SeveralLayers::allowed) return 1;
-  if (reference.layer.find("&&") != std::string::npos)
-    return reportReference("0638 - && not supported yet for this input type", name);
-  if (strEqualNoCase(reference.layer, "USE ALL"))
-    return reportReference("0639 - USE ALL not supported yet for this input type", name);
-  return 1;
-}
-
-bool gridCompleteLayerReference(std::string& name, std::string_view defaultFile1,
-                                std::string_view defaultFile2) {
-  constexpr std::string_view extensions[] = {".asc", ".flt",  ".nc",  ".metdesk", ".vgo",
-                                             ".wrr", ".grib", ".gis", ".gpkg"};
-  if (holdsExtension(name, extensions)) return false;
-  const std::string_view file = strIsBlank(defaultFile1) ? defaultFile2 : defaultFile1;
-  if (pathExtension(strTrim(file)) != ".nc") return false;
-  name = joined(strTrim(file), " >> ", strTrim(pathBaseName(name)));
-  return true;
 }
 
 }  // namespace vortan

@@ -1,13 +1,10 @@
-// Small texts that callers hand to grid files: option lists ("KEY=value;value") and references to a
-// layer inside a file ("run.nc >> depth").
+// Option lists that callers hand to grid files: "KEY=value;value".
 #pragma once
 
 #include <span>
 #include <string>
 #include <string_view>
 #include <vector>
-
-#include "common/files/layer_reference.h"
 
 namespace vortan {
 
@@ -25,20 +22,5 @@ bool gridParamIsYes(const GRID_PARAMS_TYPE& list, std::string_view key);
 // Throws GridError when the value is no number.
 double gridParamNumber(const GRID_PARAMS_TYPE& list, std::string_view key,
                        double withoutOption = 0);
-
-bool gridIsGridFileName(std::string_view name);
-// The files that belong to a grid file, itself first when `includeName` is set.
-std::vector<std::string> gridCompanionFiles(std::string_view name, bool includeName);
-
-enum class SeveralLayers { refused, allowed };  // "a && b", "USE ALL"
-// 1: a netCDF reference, also a plain netCDF file name. 0: something else. -1: an error, already
-// reported.
-int gridParseLayerReference(std::string_view name, LayerReference& reference,
-                            SeveralLayers several = SeveralLayers::refused);
-// For names that may be a bare variable of a netCDF file named elsewhere: makes them the full
-// reference. False, with the name unchanged, when it is a grid file's or the first of the default
-// files that isn't blank is no netCDF file.
-bool gridCompleteLayerReference(std::string& name, std::string_view defaultFile1,
-                                std::string_view defaultFile2 = {});
 
 }  // namespace vortan

@@ -4,6 +4,7 @@
 
 #include "grid/layers.h"
 #include "host/console.h"
+#include "library/grid/grid_files.h"
 #include "support/grids.h"
 #include "support/program.h"
 
@@ -51,17 +52,6 @@ TEST(GridFilesWithProjection, KeepTogetherWhenANameIsTaken) {
   EXPECT_EQ(folder.read("a.prj"), "PROJCS[1]\n");
   EXPECT_EQ(folder.read("a_2.prj"), "PROJCS[2]\n");
   EXPECT_TRUE(folder.has("a_2.asc"));
-}
-
-TEST(GridRows, AreATableFromTheNorth) {
-  const TemporaryFolder folder;
-  Grid grid({.rows = 2, .columns = 2}, 0);
-  grid.values = {1, 2.5F, -999, 1234567};
-  FileUnit file;
-  ASSERT_TRUE(file.open(folder.path("rows.txt"), FileUnit::Access::replace));
-  write_grid_rows(grid, file);
-  ASSERT_TRUE(file.close());
-  EXPECT_EQ(folder.read("rows.txt"), "  -999.0000 1234567.0000\n     1.0000     2.5000\n");
 }
 
 }  // namespace

@@ -59,6 +59,12 @@ bool gdal_grid_delete_dataset(const std::string& path) {
   return GDALDeleteDataset(nullptr, path.c_str()) == CE_None;
 }
 
+double gdalNoData(GDALRasterBand& band) {
+  int isThere = 0;
+  const double noData = band.GetNoDataValue(&isThere);
+  return isThere ? noData : -9999.0;
+}
+
 void gdal_grid_drop_gpkg_table(const std::string& file, const std::string& table) {
   gpkgRemoveTable(SQLITE_DATABASE(file, SQLITE_DATABASE::Access::update), table);
 }

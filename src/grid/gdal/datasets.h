@@ -26,6 +26,9 @@ GDALDatasetUniquePtr gdal_grid_create_dataset(const GDAL_CREATE_REQUEST& request
 // Removes the file and those that belong to it. False when no driver can do it.
 bool gdal_grid_delete_dataset(const std::string& path);
 
+// What counts as no data in GDAL's eyes; -9999 where the band doesn't say.
+double gdalNoData(GDALRasterBand& band);
+
 // Removes a table if it is there.
 void gdal_grid_drop_gpkg_table(const std::string& file, const std::string& table);
 // How GDAL names the grid of a GeoPackage that holds a single one; "" for others.

@@ -5,7 +5,6 @@
 #include "common/files/paths.h"
 #include "common/messages/c_string_array.h"
 #include "common/text/text.h"
-#include "grid/gdal/blocks.h"
 #include "grid/gdal/datasets.h"
 #include "grid/gdal/library.h"
 #include "grid/gdal/module.h"

@@ -7,6 +7,7 @@
 #include "grid/gdal/projection.h"
 #include "grid/gdal_options.h"
 #include "grid/layers.h"
+#include "library/grid/gdal/resampling.h"
 #include "support/grids.h"
 #include "support/program.h"
 

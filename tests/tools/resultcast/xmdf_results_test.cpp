@@ -3,10 +3,10 @@
 
 #include <algorithm>
 
+#include "library/resultcast/xmdf_writer.h"
 #include "support/grids.h"
 #include "support/layers.h"
 #include "tools/resultcast/support.h"
-#include "tools/resultcast/xmdf/xmdf.h"
 
 namespace vortan::test {
 namespace {

@@ -5,6 +5,7 @@
 
 #include <cmath>
 
+#include "library/resultcast/xmdf_writer.h"
 #include "tools/resultcast/support.h"
 
 namespace vortan::resultcast {

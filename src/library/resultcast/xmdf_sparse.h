@@ -20,7 +20,7 @@
 #include <string>
 #include <string_view>
 
-#include "tools/resultcast/xmdf/xmdf.h"
+#include "library/resultcast/xmdf_writer.h"
 
 namespace vortan::resultcast {
 

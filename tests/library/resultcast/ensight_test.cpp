@@ -1,4 +1,4 @@
-#include "tools/resultcast/toolkit/ensight.h"
+#include "library/resultcast/ensight.h"
 
 #include <gtest/gtest.h>
 

@@ -5,9 +5,9 @@
 #include <cmath>
 #include <fstream>
 
-#include "grid/gdal/blocks.h"
 #include "grid/gdal/library.h"
-#include "grid/gdal/sampling.h"
+#include "library/grid/gdal/blocks.h"
+#include "library/grid/gdal/sampling.h"
 #include "support/grids.h"
 #include "support/program.h"
 

@@ -1,4 +1,4 @@
-#include "tools/resultcast/xmdf/sparse.h"
+#include "library/resultcast/xmdf_sparse.h"
 
 #include <hdf5.h>
 

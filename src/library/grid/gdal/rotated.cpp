@@ -1,4 +1,4 @@
-#include "grid/gdal/rotated.h"
+#include "library/grid/gdal/rotated.h"
 
 #include <gdal_alg.h>
 #include <gdalwarper.h>
@@ -9,7 +9,7 @@
 #include "common/files/output_file.h"
 #include "common/text/text.h"
 #include "grid/formats.h"
-#include "grid/gdal/blocks.h"
+#include "grid/gdal/datasets.h"
 #include "grid/gdal/library.h"
 #include "host/console.h"
 

@@ -1,4 +1,4 @@
-#include "tools/resultcast/toolkit/dataset_operations.h"
+#include "library/resultcast/dataset_operations.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,5 +1,5 @@
 // What the writer writes is read by resultcast itself.
-#include "tools/resultcast/toolkit/results_writer.h"
+#include "library/resultcast/results_writer.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "tools/resultcast/toolkit/xmdf_folders.h"
+#include "library/resultcast/xmdf_folders.h"
 
 #include <algorithm>
 #include <array>
@@ -9,8 +9,8 @@
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
+#include "library/resultcast/dataset_operations.h"
 #include "tools/resultcast/times.h"
-#include "tools/resultcast/toolkit/dataset_operations.h"
 
 namespace vortan::resultcast {
 namespace {

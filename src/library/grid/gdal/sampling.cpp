@@ -1,11 +1,11 @@
-#include "grid/gdal/sampling.h"
+#include "library/grid/gdal/sampling.h"
 
 #include <optional>
 
 #include "common/text/text.h"
 #include "grid/formats.h"
-#include "grid/gdal/blocks.h"
 #include "grid/gdal/library.h"
+#include "library/grid/gdal/blocks.h"
 
 namespace vortan {
 namespace {

@@ -7,7 +7,7 @@
 #include <string>
 
 #include "common/geometry/point.h"
-#include "grid/gdal_options.h"
+#include "library/grid/gdal/resampling.h"
 
 namespace vortan {
 

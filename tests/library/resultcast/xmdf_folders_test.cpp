@@ -1,7 +1,8 @@
-#include "tools/resultcast/toolkit/xmdf_folders.h"
+#include "library/resultcast/xmdf_folders.h"
 
 #include <gtest/gtest.h>
 
+#include "library/resultcast/xmdf_writer.h"
 #include "tools/resultcast/support.h"
 
 namespace vortan::test {

@@ -1,4 +1,4 @@
-#include "grid/mesh_samples.h"
+#include "library/grid/mesh_samples.h"
 
 #include <algorithm>
 #include <cmath>

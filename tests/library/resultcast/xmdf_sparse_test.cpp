@@ -1,10 +1,11 @@
+#include "library/resultcast/xmdf_sparse.h"
+
 #include <gtest/gtest.h>
 #include <hdf5.h>
 
 #include <cmath>
 
 #include "tools/resultcast/support.h"
-#include "tools/resultcast/xmdf/sparse.h"
 
 namespace vortan::resultcast {
 namespace {

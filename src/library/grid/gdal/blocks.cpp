@@ -1,16 +1,11 @@
-#include "grid/gdal/blocks.h"
+#include "library/grid/gdal/blocks.h"
 
 #include <algorithm>
 
 #include "grid/formats.h"
+#include "grid/gdal/datasets.h"
 
 namespace vortan {
-
-double gdalNoData(GDALRasterBand& band) {
-  int isThere = 0;
-  const double noData = band.GetNoDataValue(&isThere);
-  return isThere ? noData : -9999.0;
-}
 
 GDAL_READ_BLOCKS::GDAL_READ_BLOCKS(GDALRasterBand& band, int leastColumns, int leastRows)
     : band_(band), noData_(gdalNoData(band)) {

@@ -13,9 +13,6 @@
 
 namespace vortan {
 
-// What counts as no data in GDAL's eyes; -9999 where the band doesn't say.
-double gdalNoData(GDALRasterBand& band);
-
 class GDAL_READ_BLOCKS {
  public:
   // Blocks are those of the file, or larger ones when they are asked for.

@@ -1,4 +1,4 @@
-#include "tools/resultcast/toolkit/profiles_beside_input.h"
+#include "library/resultcast/profiles_beside_input.h"
 
 #include <cmath>
 

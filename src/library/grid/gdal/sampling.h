@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "grid/gdal/rotated.h"
+#include "library/grid/gdal/rotated.h"
 
 namespace vortan {
 

@@ -1,4 +1,4 @@
-#include "tools/resultcast/toolkit/results_writer.h"
+#include "library/resultcast/results_writer.h"
 
 #include <algorithm>
 #include <cmath>
@@ -13,6 +13,7 @@
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
+#include "library/resultcast/xmdf_writer.h"
 #include "tools/resultcast/xmdf_catalogue.h"
 
 namespace vortan::resultcast {
