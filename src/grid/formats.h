@@ -25,6 +25,7 @@
 #include <utility>
 #include <vector>
 
+#include "common/files/data_name.h"
 #include "common/files/file_unit.h"
 #include "common/files/layer_reference.h"
 #include "grid/grid.h"

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <mutex>
 
+#include "common/files/data_name.h"
 #include "common/gis/projection.h"
 #include "common/gpkg/catalogue.h"
 #include "common/text/about.h"
@@ -88,14 +89,14 @@ class GpkgReader : public GridReader {
   std::vector<GridLayer> layers() override {
     std::vector<GridLayer> grids;
     for (const std::string& name : gpkgListLayers(file_))
-      if (gpkgTableDataType(LayerReference{file_, name, {}}.text()) == GPKG_KIND::raster)
+      if (gpkgTableDataType(DataName(file_, name).text()) == GPKG_KIND::raster)
         grids.push_back({.name = name});
     return grids;
   }
 
   GridHeader readHeader(const GridLayer& layer) override {
-    table_ = gpkgOpenTable(LayerReference{file_, layer.name, {}}.text(), {}, GisMode::input,
-                           GPKG_KIND::raster);
+    table_ =
+        gpkgOpenTable(DataName(file_, layer.name).text(), {}, GisMode::input, GPKG_KIND::raster);
     header_ = {};
     header_.projection.gpkg = gpkgProjection(gpkgReadProjection(*table_));
     header_.projection.prj = prjTextOf(header_.projection.gpkg);

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <limits>
 
+#include "common/files/data_name.h"
 #include "common/gpkg/metadata.h"
 #include "common/text/text.h"
 #include "grid/compression.h"
@@ -181,8 +182,8 @@ class GpkgWriter : public GridWriter {
 
   void write(const GridHeader& header, const GridLayer& layer, std::span<const float> cells,
              const GRID_PARAMS_TYPE&) override {
-    tables_.push_back(gpkgOpenTable(LayerReference{file_, layer.name, {}}.text(), {},
-                                    GisMode::output, GPKG_KIND::raster));
+    tables_.push_back(
+        gpkgOpenTable(DataName(file_, layer.name).text(), {}, GisMode::output, GPKG_KIND::raster));
     GPKG_TABLE& table = *tables_.back();
     gpkgGridWriteHeader(table, header);
     gpkgStep("ERROR 0636 - Writing tile data for grid - ", table,

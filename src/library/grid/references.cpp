@@ -50,15 +50,14 @@ std::vector<std::string> gridCompanionFiles(std::string_view name, bool includeN
   return files;
 }
 
-int gridParseLayerReference(std::string_view name, LayerReference& reference,
-                            SeveralLayers several) {
-  constexpr std::string_view extension = ".nc";
-  reference = splitLayerReference(name, {&extension, 1});
-  if (!reference.error.empty()) {
-    msgWrite(1, reference.error);
+int gridParseLayerReference(std::string_view name, DataName& reference, SeveralLayers several) {
+  std::string error;
+  reference = DataName::read(name, error);
+  if (reference.format() != ".nc") return 0;
+  if (!error.empty()) {
+    msgWrite(1, error);
     return -1;
   }
-  if (reference.layer.empty()) return 0;
   if (several == SeveralLayers::allowed) return 1;
   if (reference.layer.find("&&") != std::string::npos)
     return reportReference("0638 - && not supported yet for this input type", name);
@@ -72,9 +71,10 @@ bool gridCompleteLayerReference(std::string& name, std::string_view defaultFile1
   constexpr std::string_view extensions[] = {".asc", ".flt",  ".nc",  ".metdesk", ".vgo",
                                              ".wrr", ".grib", ".gis", ".gpkg"};
   if (holdsExtension(name, extensions)) return false;
-  const std::string_view file = strIsBlank(defaultFile1) ? defaultFile2 : defaultFile1;
-  if (pathExtension(strTrim(file)) != ".nc") return false;
-  name = joined(strTrim(file), " >> ", strTrim(pathBaseName(name)));
+  const DataName file(strTrim(strIsBlank(defaultFile1) ? defaultFile2 : defaultFile1),
+                      strTrim(pathBaseName(name)));
+  if (file.format() != ".nc") return false;
+  name = file.text();
   return true;
 }
 

@@ -5,7 +5,7 @@
 #include <string_view>
 #include <vector>
 
-#include "common/files/layer_reference.h"
+#include "common/files/data_name.h"
 
 namespace vortan {
 
@@ -16,7 +16,7 @@ std::vector<std::string> gridCompanionFiles(std::string_view name, bool includeN
 enum class SeveralLayers { refused, allowed };  // "a && b", "USE ALL"
 // 1: a netCDF reference, also a plain netCDF file name. 0: something else. -1: an error, already
 // reported.
-int gridParseLayerReference(std::string_view name, LayerReference& reference,
+int gridParseLayerReference(std::string_view name, DataName& reference,
                             SeveralLayers several = SeveralLayers::refused);
 // For names that may be a bare variable of a netCDF file named elsewhere: makes them the full
 // reference. False, with the name unchanged, when it is a grid file's or the first of the default

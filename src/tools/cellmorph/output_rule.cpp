@@ -106,7 +106,7 @@ bool OwnOutputs::hold(const std::string& input, bool isTyped) const {
   const bool hasCommonName = !rule_.suffix.empty() || rule_.name;
   if (hasCommonName && names_.contains(key)) return !(isTyped && isNamed_);
   // A wildcard finds the file, which holds further grids only.
-  if (files_.contains(pathCanonical(name.file)) && !gridHasLayer(name)) return true;
+  if (files_.contains(pathCanonical(name.file)) && !gridHasLayer(input)) return true;
   for (std::string_view rest = rule_.others; !rest.empty();)
     if (names_.contains(withoutSuffix(key, takeWord(rest)))) return true;
   return false;

@@ -17,10 +17,10 @@ TEST(GridReferences, NameLayersOfNetcdfFiles) {
                {"run.nc >> a && b", -1, "", ""},
                {"run.nc >> use all", -1, "", ""}};
   for (const auto& [name, result, file, layer] : cases) {
-    LayerReference reference;
+    DataName reference;
     EXPECT_EQ(gridParseLayerReference(name, reference), result) << name;
     if (result < 0) continue;
-    EXPECT_EQ(reference.file, file);
+    EXPECT_EQ(reference.file(), file);
     EXPECT_EQ(reference.layer, layer);
   }
 
