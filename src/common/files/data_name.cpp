@@ -101,8 +101,21 @@ DataName DataName::inFile(std::string_view suffix) const {
 DataName DataName::beside(std::string_view suffix) const {
   DataName other = *this;
   other.stem += suffix;
+  other.extension = format();
   if (!layer.empty()) other.layer += suffix;
   return other;
+}
+
+std::string findInputLayer(std::string_view typed) {
+  std::string error;
+  const std::string file = DataName::read(typed, error).file();
+  const std::string found = findInputFile(file);
+  return found.empty() ? "" : joined(found, typed.substr(file.size()));
+}
+
+std::string inputOnDisk(std::string_view typed) {
+  const std::string found = findInputLayer(typed);
+  return found.empty() ? std::string(typed) : found;
 }
 
 }  // namespace vortan

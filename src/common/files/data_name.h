@@ -45,11 +45,17 @@ struct DataName {         // "out/run.nc >> depth"
   DataName with(std::string_view suffix) const;
   // the same layer in another file: "run_stats.nc >> depth"; other formats have it in one;
   DataName inFile(std::string_view suffix) const;
-  // a file of its own: "roads_check.shp", "run_check.gpkg >> roads_check".
+  // a file of its own, with its extension in lower case as layers are written: "roads_check.shp",
+  // "run_check.gpkg >> roads_check".
   DataName beside(std::string_view suffix) const;
 
  private:
   static DataName understood(std::string_view typed);
 };
+
+// An input as it is called on the disk, with its layer as it was typed, so that outputs named after
+// it lie beside it. Where there is no such file: "", or the name as it is.
+std::string findInputLayer(std::string_view typed);
+std::string inputOnDisk(std::string_view typed);
 
 }  // namespace vortan

@@ -61,16 +61,4 @@ LayerReference splitLayerReference(std::string_view name,
   return reference;
 }
 
-std::string findInputLayer(std::string_view name) {
-  constexpr std::string_view withLayers[] = {".gpkg", ".nc"};
-  const std::string file = splitLayerReference(name, withLayers).file;
-  const std::string found = findInputFile(file);
-  return found.empty() ? "" : joined(found, name.substr(file.size()));
-}
-
-std::string inputOnDisk(std::string_view name) {
-  const std::string found = findInputLayer(name);
-  return found.empty() ? std::string(name) : found;
-}
-
 }  // namespace vortan

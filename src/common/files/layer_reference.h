@@ -8,6 +8,8 @@
 #include <string>
 #include <string_view>
 
+#include "common/files/data_name.h"
+
 namespace vortan {
 
 struct LayerReference {
@@ -22,10 +24,5 @@ struct LayerReference {
 // The extensions, in lower case, are those of the formats with layers.
 LayerReference splitLayerReference(std::string_view name,
                                    std::span<const std::string_view> extensions);
-
-// An input as it is called on the disk, with its layer, so that outputs named after it lie beside
-// it. Where there is no such file: "", or the name as it is.
-std::string findInputLayer(std::string_view name);
-std::string inputOnDisk(std::string_view name);
 
 }  // namespace vortan

@@ -1,6 +1,6 @@
 #include "common/files/output_databases.h"
 
-#include "common/files/layer_reference.h"
+#include "common/files/data_name.h"
 #include "common/files/paths.h"
 #include "common/text/text.h"
 
@@ -48,11 +48,10 @@ OutputDatabases& outputDatabases() {
 std::string gpkgOutputDatabaseName(std::string_view reference) {
   const std::string& stem = outputDatabases().stem;
   if (strIsBlank(stem)) return std::string(reference);
-  constexpr std::string_view extension = ".gpkg";
-  const LayerReference parts = splitLayerReference(strTrim(reference), {&extension, 1});
-  if (parts.layer.empty()) return std::string(reference);
-  const std::string folder = pathFolder(parts.file);
-  return joined(folder, stem, suffixFor(folder), extension, " >> ", parts.layer);
+  const DataName name = reference;
+  if (name.format() != ".gpkg") return std::string(reference);
+  const std::string folder = pathFolder(name.stem);
+  return DataName(joined(folder, stem, suffixFor(folder), ".gpkg"), name.layer).text();
 }
 
 }  // namespace vortan

@@ -9,6 +9,7 @@
 #include <string>
 #include <string_view>
 
+#include "common/files/data_name.h"
 #include "common/gis/layer.h"
 
 namespace vortan {
@@ -42,7 +43,7 @@ class LayerOutput {
 };
 
 struct LayerRequest {
-  std::string name;
+  DataName name;
   std::string letters;  // upper case, each once
   bool acceptTables;
 };

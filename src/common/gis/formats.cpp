@@ -4,8 +4,8 @@
 
 #include "common/files/paths.h"
 #include "common/files/run.h"
-#include "common/gpkg/reference.h"
 #include "common/text/text.h"
+#include "host/console.h"
 
 namespace vortan {
 namespace {
@@ -29,6 +29,11 @@ constexpr ExtensionRow extensions[] = {
     {".csv", GisFormat::csv, true},        {".gpkg", GisFormat::geopackage, false},
 };
 
+const ExtensionRow* rowOf(const DataName& name) {
+  const auto row = std::ranges::find(extensions, name.format(), &ExtensionRow::extension);
+  return row == std::end(extensions) ? nullptr : row;
+}
+
 }  // namespace
 
 const LayerFormat& layerFormat(GisFormat format) {
@@ -36,9 +41,13 @@ const LayerFormat& layerFormat(GisFormat format) {
 }
 
 std::string withSpatialDatabase(std::string_view name) {
-  std::string whole(strTrimRight(name));
-  gpkgApplyDefaultDatabase(whole, gisSettings().spatialDatabase);
-  return whole;
+  const std::string whole(strTrimRight(name));
+  const std::string& database = gisSettings().spatialDatabase;
+  std::string error;
+  const std::string own = DataName::read(whole, error).format();
+  const bool hasExtension = std::ranges::any_of(own, [](char c) { return c >= 'a' && c <= 'z'; });
+  if (hasExtension || pathExtension(database) != ".gpkg") return whole;
+  return DataName(database, pathBaseName(whole)).text();
 }
 
 LayerReference gisLayerReference(std::string_view name) {
@@ -46,17 +55,25 @@ LayerReference gisLayerReference(std::string_view name) {
   return splitLayerReference(strTrimRight(name), withLayers);
 }
 
-bool gisIsGpkgOrNcFile(std::string_view name) { return !gisLayerReference(name).layer.empty(); }
+bool gisIsGpkgOrNcFile(const DataName& name) { return !name.layer.empty(); }
 
-GisFormat gisFormatFromFileName(std::string_view fileName, bool acceptTables) {
-  const std::string extension = pathExtension(gisLayerReference(fileName).file);
+GisFormat gisFormatFromFileName(const DataName& name, bool acceptTables) {
+  const std::string extension = name.format();
   if (extension == ".nc")
     failRun("ERROR 0630 NetCDF databases are not yet supported for vector inputs");
-  for (const ExtensionRow& row : extensions)
-    if (row.extension == extension && (acceptTables || !row.isTable)) return row.format;
-  if (extension.empty())
-    failRun(joined("ERROR 0631 - no extension on input file: ", strTrim(fileName)));
+  const ExtensionRow* row = rowOf(name);
+  if (row && (acceptTables || !row->isTable)) return row->format;
+  if (extension.empty()) failRun("ERROR 0631 - no extension on input file: " + name.text());
   failRun(joined("ERROR 0252 - ", extension, " is not a supported GIS file format."));
+}
+
+std::string givenLayerName(const std::string& typed, const DataName& input) {
+  const DataName given = typed;
+  const ExtensionRow* row = rowOf(given);
+  if (!given.layer.empty() || (row && !row->isTable)) return typed;
+  const std::string revised = (row ? given.stem : typed) + input.format();
+  printLine("   Appending file extension - revised file: ", revised);
+  return revised;
 }
 
 }  // namespace vortan

@@ -18,6 +18,10 @@ std::string withSpatialDatabase(std::string_view name);
 // "roads.gpkg >> bridges"; other files have no layer.
 LayerReference gisLayerReference(std::string_view name);
 // Files that hold several layers or grids under names of their own.
-bool gisIsGpkgOrNcFile(std::string_view name);
+bool gisIsGpkgOrNcFile(const DataName& name);
+
+// The name after -out. When it names no format of layers it takes the extension of the input;
+// "results.csv" means the tables that go with the layer.
+std::string givenLayerName(const std::string& typed, const DataName& input);
 
 }  // namespace vortan

@@ -204,12 +204,11 @@ int gisOpenLayer(std::string_view fileName, GisMode mode, std::string_view lette
   gisEcho("Opening GIS Layer: " + pathNativeSeparators(name));
   const int gisID = freeSlot();
   gisEcho("GIS Layer assigned ID of " + strFromInt(gisID));
-  const GisFormat format = gisFormatFromFileName(name, acceptTables);
+  const LayerRequest request{name, geometryLetters(letters), acceptTables};
+  const GisFormat format = gisFormatFromFileName(request.name, acceptTables);
   trackLayer(name, format);
   const auto& [_, openInput, openOutput] = layerFormat(format);
   LayerSlot slot;
-  slot.letters = geometryLetters(letters);
-  const LayerRequest request{name, slot.letters, acceptTables};
   if (mode == GisMode::input)
     slot.input = openInput(request);
   else if (openOutput)
@@ -219,6 +218,7 @@ int gisOpenLayer(std::string_view fileName, GisMode mode, std::string_view lette
   if (!slot.isOpen()) return 0;
   slot.format = format == GisFormat::csv ? GisFormat::mif : format;
   slot.name = std::move(name);
+  slot.letters = request.letters;
   slots[static_cast<std::size_t>(gisID - 1)] = std::move(slot);
   return gisID;
 }

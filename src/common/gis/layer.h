@@ -22,6 +22,7 @@
 #include <string_view>
 #include <vector>
 
+#include "common/files/data_name.h"
 #include "common/geometry/point.h"
 #include "common/gis/value.h"
 
@@ -152,7 +153,7 @@ struct GisClosedLayer {
 using GisLayerListener = void (*)(const GisClosedLayer& layer);
 void gisSetLayerListener(GisLayerListener listener);  // gets every further one
 
-GisFormat gisFormatFromFileName(std::string_view fileName, bool acceptTables);
+GisFormat gisFormatFromFileName(const DataName& name, bool acceptTables);
 GisFormat gisLayerFormat(int gisID);
 const std::string& gisLayerName(int gisID);
 

@@ -69,7 +69,7 @@ std::string_view extensionOf(const LayerRequest& request) {
 
 void checkExtension(const LayerRequest& request) {
   const std::string_view extension = extensionOf(request);
-  if (pathExtension(request.name) != extension)
+  if (request.name.format() != extension)
     failRun(joined("ERROR 0426 - ", extension, " file not specified."));
 }
 
@@ -473,7 +473,7 @@ class ShapefileOutputs : public LayerOutput {
   explicit ShapefileOutputs(const LayerRequest& request) {
     for (const LetterRow& row : letters)
       if (request.letters.find(row.letter) != std::string::npos)
-        files_.emplace_back(pathStripExtension(request.name), row);
+        files_.emplace_back(request.name.stem, row);
   }
 
   void writeHeader(const GisHeader& header) override {
@@ -508,10 +508,9 @@ class ShapefileOutputs : public LayerOutput {
 
 std::unique_ptr<LayerInput> openShapefileInput(const LayerRequest& request) {
   checkExtension(request);
-  std::string name = request.name;
+  std::string name = request.name.file();
   if (!request.letters.empty()) {
-    name =
-        findInputFile(joined(pathStripExtension(name), "_", request.letters, extensionOf(request)));
+    name = findInputFile(joined(request.name.stem, "_", request.letters, extensionOf(request)));
     if (name.empty()) return nullptr;
   }
   return std::make_unique<ShapefileInput>(name, request.acceptTables);

@@ -6,13 +6,13 @@
 namespace vortan {
 namespace {
 
-std::unique_ptr<GPKG_TABLE> open(std::string_view reference) {
-  return gpkgOpenTable(reference, {}, GisMode::input, GPKG_KIND::any);
+std::unique_ptr<GPKG_TABLE> open(const DataName& name) {
+  return gpkgOpenTable(name, {}, GisMode::input, GPKG_KIND::any);
 }
 
-std::unique_ptr<GPKG_TABLE> openIfThere(std::string_view reference) {
+std::unique_ptr<GPKG_TABLE> openIfThere(const DataName& name) {
   try {
-    return open(reference);
+    return open(name);
   } catch (const GpkgError&) {
     return nullptr;
   }
@@ -67,17 +67,15 @@ GPKG_SRS gpkgReadProjection(const GPKG_TABLE& table) {
   });
 }
 
-GPKG_SRS gpkgReadProjection(std::string_view reference) {
-  return gpkgReadProjection(*open(reference));
-}
+GPKG_SRS gpkgReadProjection(const DataName& name) { return gpkgReadProjection(*open(name)); }
 
-GPKG_KIND gpkgTableDataType(std::string_view reference) {
-  const auto table = openIfThere(reference);
+GPKG_KIND gpkgTableDataType(const DataName& name) {
+  const auto table = openIfThere(name);
   return !table ? GPKG_KIND::any : table->isRaster ? GPKG_KIND::raster : GPKG_KIND::features;
 }
 
-std::optional<Box> gpkgReadExtent(std::string_view reference) {
-  const auto table = openIfThere(reference);
+std::optional<Box> gpkgReadExtent(const DataName& name) {
+  const auto table = openIfThere(name);
   if (!table) return std::nullopt;
   SQLITE_STATEMENT rows(table->connection(),
                         "SELECT min_x, max_x, min_y, max_y FROM gpkg_contents "
@@ -87,9 +85,9 @@ std::optional<Box> gpkgReadExtent(std::string_view reference) {
   return Box{rows.real(0), rows.real(1), rows.real(2), rows.real(3)};
 }
 
-std::int64_t gpkgLastChange(std::string_view reference) {
+std::int64_t gpkgLastChange(const DataName& name) {
   std::int64_t seconds = -1;
-  if (const auto table = openIfThere(reference))
+  if (const auto table = openIfThere(name))
     UTC2Seconds(table->connection().queryText(
                     "SELECT last_change FROM gpkg_contents WHERE table_name = ?", table->name),
                 seconds);

@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+#include "common/files/data_name.h"
 #include "common/gpkg/geometry.h"
 #include "common/gpkg/metadata.h"
 
@@ -18,12 +19,12 @@ std::vector<std::string> gpkgListLayers(const std::string& database);
 bool gpkgTableExists(const std::string& database, std::string_view table);
 
 // The system of a layer or grid: "undefined" when the file names none. Throws GpkgError.
-GPKG_SRS gpkgReadProjection(std::string_view reference);
+GPKG_SRS gpkgReadProjection(const DataName& name);
 GPKG_SRS gpkgReadProjection(const GPKG_TABLE& table);
 
 // The others have no answer when the table can't be opened.
-GPKG_KIND gpkgTableDataType(std::string_view reference);
-std::optional<Box> gpkgReadExtent(std::string_view reference);
-std::int64_t gpkgLastChange(std::string_view reference);  // seconds since 1970, or -1
+GPKG_KIND gpkgTableDataType(const DataName& name);
+std::optional<Box> gpkgReadExtent(const DataName& name);
+std::int64_t gpkgLastChange(const DataName& name);  // seconds since 1970, or -1
 
 }  // namespace vortan

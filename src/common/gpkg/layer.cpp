@@ -108,12 +108,12 @@ std::unique_ptr<LayerOutput> openGeoPackageOutput(const LayerRequest& request) {
   return std::make_unique<GeoPackageOutput>(request);
 }
 
-LayerReference gpkgTableSource(int gisID, std::size_t number) {
+DataName gpkgTableSource(int gisID, std::size_t number) {
   const GPKG_TABLE* table = nullptr;
   if (const GeoPackageOutput* output = outputOf(gisID)) table = output->table(number);
   const auto* input = dynamic_cast<const GeoPackageInput*>(gisInput(gisID));
   if (input && number == 1) table = &input->table();
-  return table ? table->reference() : LayerReference{};
+  return table ? table->reference() : DataName{};
 }
 
 void gisCommitTransaction(int gisID) {

@@ -89,17 +89,17 @@ void findColumns(GPKG_TABLE& table) {
   table.keyColumn = keyColumnOf(table);
 }
 
-std::unique_ptr<GPKG_TABLE> openInput(const LayerReference& reference, GPKG_KIND kind) {
-  const std::string found = findInputFile(reference.file);
-  const std::string& file = found.empty() ? reference.file : found;
+std::unique_ptr<GPKG_TABLE> openInput(const DataName& name, GPKG_KIND kind) {
+  const std::string found = findInputFile(name.file());
+  const std::string file = found.empty() ? name.file() : found;
   const std::shared_ptr<GPKG_DATABASE_TYPE> database = gpkgDatabase(file);
   attempt(
       joined("ERROR 0642 - opening geopackage database: ", file, " - "),
       [&] { database->beginReading(); }, strHasNonAscii(file) ? pathHint : "");
   std::unique_ptr<GPKG_TABLE> table;
-  attempt(joined("ERROR 0636 - selecting ", reference.layer, " from gpkg_contents in ", file, ": "),
+  attempt(joined("ERROR 0636 - selecting ", name.layer, " from gpkg_contents in ", file, ": "),
           [&] {
-            table = findTable(database, reference.layer, kind);
+            table = findTable(database, name.layer, kind);
             if (!table->isRaster) findColumns(*table);
           });
   return table;
@@ -139,21 +139,20 @@ bool holdsOtherKind(const SQLITE_DATABASE& connection, std::string_view table, G
 std::string claimTableName(const GPKG_DATABASE_TYPE& database, const std::string& table,
                            GPKG_KIND kind) {
   static std::set<std::string> claimed;
-  const std::string& file = database.fileName();
-  const std::string folder = pathCanonical(file) + " >> ";
-  const auto isOther = [&](std::string_view name) {
-    return holdsOtherKind(database.connection(), name, kind);
+  const auto isOther = [&](const DataName& name) {
+    return holdsOtherKind(database.connection(), name.layer, kind);
   };
-  std::string free = table;
-  for (int number = 2; isOther(free) || !claimed.insert(folder + strLower(free)).second; ++number)
-    free = joined(table, "_", std::to_string(number));
-  if (free == table) return free;
-  const std::string name = joined("\"", file, " >> ", table, "\"");
+  const DataName usual(database.fileName(), table);
+  DataName free = usual;
+  for (int number = 2; isOther(free) || !claimed.insert(free.place()).second; ++number)
+    free = usual.with("_" + std::to_string(number));
+  if (free.layer == table) return table;
+  const std::string name = joined("\"", usual.text(), "\"");
   msgWrite(1,
-           isOther(table) ? joined("WARNING - ", name, " is a layer of another kind.")
+           isOther(usual) ? joined("WARNING - ", name, " is a layer of another kind.")
                           : joined("WARNING - This run has already written ", name, "."),
-           joined("          Writing \"", file, " >> ", free, "\" in its place."));
-  return free;
+           joined("          Writing \"", free.text(), "\" in its place."));
+  return free.layer;
 }
 
 bool isRead(const GPKG_DATABASE_TYPE& database, std::string_view table) {
@@ -162,11 +161,10 @@ bool isRead(const GPKG_DATABASE_TYPE& database, std::string_view table) {
   });
 }
 
-std::unique_ptr<GPKG_TABLE> openOutput(const LayerReference& reference, GPKG_KIND kind) {
-  const std::string& file = reference.file;
-  if (isReserved(reference.layer))
-    throw GpkgError(
-        joined("ERROR 0636 - ", reference.layer, " can't be the name of a layer: ", file));
+std::unique_ptr<GPKG_TABLE> openOutput(const DataName& wanted, GPKG_KIND kind) {
+  const std::string file = wanted.file();
+  if (isReserved(wanted.layer))
+    throw GpkgError(joined("ERROR 0636 - ", wanted.layer, " can't be the name of a layer: ", file));
   createFolder(file);
   const std::shared_ptr<GPKG_DATABASE_TYPE> database = gpkgDatabase(file);
   attempt(joined("ERROR 0642 - opening geopackage database: ", file, " - "),
@@ -182,8 +180,8 @@ std::unique_ptr<GPKG_TABLE> openOutput(const LayerReference& reference, GPKG_KIN
           [&] { gpkgWriteDefaultSrs(connection); });
 
   std::string name;
-  attempt(joined("ERROR 0636 - selecting ", reference.layer, " from gpkg_contents in ", file, ": "),
-          [&] { name = claimTableName(*database, reference.layer, kind); });
+  attempt(joined("ERROR 0636 - selecting ", wanted.layer, " from gpkg_contents in ", file, ": "),
+          [&] { name = claimTableName(*database, wanted.layer, kind); });
   if (isRead(*database, name))
     throw GpkgError(joined("ERROR 0636 - ", name, " is being read and can't be replaced: ", file));
   auto table = std::make_unique<GPKG_TABLE>(database, name, GisMode::output);
@@ -225,15 +223,15 @@ void gpkgCheckInputs(const GPKG_DATABASE_TYPE& database) {
   }
 }
 
-std::unique_ptr<GPKG_TABLE> gpkgOpenTable(std::string_view reference, std::string_view suffix,
+std::unique_ptr<GPKG_TABLE> gpkgOpenTable(const DataName& name, std::string_view suffix,
                                           GisMode mode, GPKG_KIND kind) {
   const bool isInput = mode == GisMode::input;
-  LayerReference parts = gpkgParseLayerReference(reference, isInput ? "" : suffix);
-  if (parts.layer.empty())
-    throw GpkgError(joined("ERROR - Input is not a gpkg database: ", strTrim(reference)));
-  parts.file = pathNativeSeparators(parts.file);
-  parts.layer = strLatin1ToUtf8(parts.layer);
-  return isInput ? openInput(parts, kind) : openOutput(parts, kind);
+  DataName table = gpkgParseLayerReference(name, isInput ? "" : suffix);
+  if (table.format() != ".gpkg")
+    throw GpkgError("ERROR - Input is not a gpkg database: " + name.text());
+  table.stem = pathNativeSeparators(table.stem);
+  table.layer = strLatin1ToUtf8(table.layer);
+  return isInput ? openInput(table, kind) : openOutput(table, kind);
 }
 
 }  // namespace vortan

@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-#include "common/files/layer_reference.h"
+#include "common/files/data_name.h"
 #include "common/gis/layer.h"
 #include "common/gpkg/database.h"
 #include "common/text/text.h"
@@ -31,14 +31,14 @@ struct GPKG_TABLE {
   GPKG_TABLE& operator=(const GPKG_TABLE&) = delete;
 
   const SQLITE_DATABASE& connection() const { return database->connection(); }
-  LayerReference reference() const { return {database->fileName(), name, {}}; }
+  DataName reference() const { return {database->fileName(), name}; }
   std::string title() const;  // "file | table", for messages
 };
 
-// Opens a table by its reference. An output gets its name with the suffix; the table itself is the
+// Opens a table by its name. An output gets its name with the suffix; the table itself is the
 // caller's to create, with its rows in the tables of metadata.h. Opening an output ends the queries
 // that run in its file: a reader goes on with a new one behind the last key. Throws GpkgError.
-std::unique_ptr<GPKG_TABLE> gpkgOpenTable(std::string_view reference, std::string_view suffix,
+std::unique_ptr<GPKG_TABLE> gpkgOpenTable(const DataName& name, std::string_view suffix,
                                           GisMode mode, GPKG_KIND kind);
 
 // A table is closed when it is complete. The last output to be closed keeps what was written to the

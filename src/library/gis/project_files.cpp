@@ -24,7 +24,7 @@ namespace {
 
 // A file, or a table of a GeoPackage.
 struct Entry {
-  LayerReference source;
+  DataName source;
   std::string title;
   char letter;  // of its geometry; blank when it isn't known
   bool isInput;
@@ -41,11 +41,7 @@ struct Project {
 std::optional<Project> project;
 
 void add(Entry entry) {
-  const auto isSame = [&](const Entry& other) {
-    return pathCanonical(other.source.file) == pathCanonical(entry.source.file) &&
-           other.source.layer == entry.source.layer;
-  };
-  const auto known = std::ranges::find_if(project->entries, isSame);
+  const auto known = std::ranges::find(project->entries, entry.source, &Entry::source);
   if (known == project->entries.end())
     project->entries.push_back(std::move(entry));
   else
@@ -54,13 +50,13 @@ void add(Entry entry) {
 
 void addClosedLayer(const GisClosedLayer& layer) {
   if (!project) return;
-  const LayerReference source = gisLayerReference(layer.name);
+  const DataName source = layer.name;
   const bool isInput = layer.mode == GisMode::input;
   const bool hasParts =
       !layer.letters.empty() &&
       (layer.format == GisFormat::shapefile || (layer.format == GisFormat::geopackage && !isInput));
   Entry entry{source,
-              source.layer.empty() ? pathBaseName(source.file) : source.layer,
+              source.layer.empty() ? pathFileName(source.stem) : source.layer,
               ' ',
               isInput,
               layer.hasObjects,
@@ -72,11 +68,8 @@ void addClosedLayer(const GisClosedLayer& layer) {
   }
   for (const char letter : layer.letters) {
     entry.letter = letter;
-    if (source.layer.empty())
-      entry.source.file = joined(pathStripExtension(source.file), "_", std::string(1, letter),
-                                 pathExtensionKeepCase(source.file));
-    else
-      entry.title = entry.source.layer = joined(source.layer, "_", std::string(1, letter));
+    entry.source = source.with(joined("_", std::string(1, letter)));
+    if (!source.layer.empty()) entry.title = entry.source.layer;
     add(entry);
   }
 }
@@ -89,8 +82,8 @@ void writeWorkspace(const Project& run) {
   file->writeLine("!Contains GIS input layers from VORTAN simulation " + run.programName);
   for (const Entry& entry : run.entries) {
     if (!entry.isInput) continue;
-    const bool isMif = pathExtension(entry.source.file).starts_with(".mi");
-    const std::string table = pathStripExtension(entry.source.file) + ".tab";
+    const bool isMif = entry.source.format().starts_with(".mi");
+    const std::string table = entry.source.stem + ".tab";
     const bool hasTable = isMif && !findExactFile(table).empty();
     file->writeLine(joined(hasTable ? "Open Table \""
                            : isMif  ? "! .mif/.mid Layer with no .tab Layer \""
@@ -134,7 +127,7 @@ void writeQgisProject(const Project& run) {
     if (!entry.hasObjects) continue;
     const std::string& table = entry.source.layer;
     layers.push_back({number, entry.isInput, entry.letter, entry.title,
-                      joined(pathRelative(run.qgis, entry.source.file),
+                      joined(pathRelative(run.qgis, entry.source.file()),
                              table.empty() ? "" : "|layername=", table),
                       entry.wkt});
     if (wkt.empty()) wkt = entry.wkt;

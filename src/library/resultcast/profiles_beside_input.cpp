@@ -2,10 +2,10 @@
 
 #include <cmath>
 
+#include "common/files/data_name.h"
 #include "common/files/paths.h"
 #include "common/geometry/lines.h"
 #include "common/gis/features.h"
-#include "common/gis/layer_names.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "tools/resultcast/profiles.h"
@@ -30,22 +30,23 @@ void writeVertices(const std::string& lines, const std::string& name) {
 void calibration_and_long_profiles_mif(const OutputContext& context, const MESH_RESULT_TYPE& result,
                                        const std::string& suffix) {
   const CAST_OPTIONS& options = context.options;
-  const LayerName points(options.calibrationFile), lines(options.longProfileFile);
+  const DataName points(options.calibrationFile), lines(options.longProfileFile);
   std::string column = strToIdentifier(pathFileName(result.name) + suffix);
   if (strLooksNumeric(column)) column.insert(0, "_");
   const std::string spacing = strFromInt(std::lround(options.lpMarkerSpacing));
   ProfileForm form;
-  form.calibrationLayer = points.with(suffix + "_cp");
+  form.calibrationLayer = points.beside(suffix + "_cp").text();
   form.resultColumn = column;
   form.differenceColumn = "Diff_" + column;
-  form.markerLayer = lines.with(joined(suffix, "_lp", spacing));
-  form.tableStem = lines.fileStem();
+  form.markerLayer = lines.beside(joined(suffix, "_lp", spacing)).text();
+  form.tableStem = lines.base();
   form.tableEnd = suffix;
   form.chainageWidth = 12;
   form.chainageDecimals = 1;
   form.decimals.reset();
   writeProfiles(context, result, form);
-  if (options.longProfiles) writeVertices(options.longProfileFile, lines.with(suffix + "_lp"));
+  if (options.longProfiles)
+    writeVertices(options.longProfileFile, lines.beside(suffix + "_lp").text());
 }
 
 }  // namespace vortan::resultcast

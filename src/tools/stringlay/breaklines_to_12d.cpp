@@ -2,10 +2,10 @@
 #include <algorithm>
 #include <vector>
 
+#include "common/files/data_name.h"
 #include "common/files/paths.h"
 #include "common/files/run.h"
 #include "common/geometry/lines.h"
-#include "common/gis/layer_names.h"
 #include "common/messages/messages.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -69,11 +69,12 @@ bool interpolate(Vertices& line) {
 // A layer beside an input, of what the user has to look at. MapInfo shows it in a striking colour.
 class CheckLayer {
  public:
-  CheckLayer(const std::string& input, std::string_view ending, std::string_view letter,
+  CheckLayer(const DataName& input, std::string_view ending, std::string_view letter,
              std::string_view style)
-      : layer_(LayerName(input).with(ending), letter, {{"Z", GisFieldType::real}}),
-        file_(LayerName(input).with(pathExtension(input) == ".shp" ? joined(ending, "_", letter)
-                                                                   : std::string(ending))) {
+      : layer_(input.beside(ending).text(), letter, {{"Z", GisFieldType::real}}) {
+    // The files of a shapefile are named after their geometry.
+    const bool isShapefile = input.format() == ".shp";
+    file_ = input.beside(isShapefile ? joined(ending, "_", letter) : ending).text();
     layer_.style(style);
   }
 

@@ -3,12 +3,12 @@
 #include <filesystem>
 #include <set>
 
+#include "common/files/data_name.h"
 #include "common/files/output_file.h"
 #include "common/files/paths.h"
 #include "common/files/run.h"
 #include "common/geometry/lines.h"
 #include "common/gis/features.h"
-#include "common/gis/layer_names.h"
 #include "common/gis/record.h"
 #include "common/messages/messages.h"
 #include "common/model/network.h"
@@ -91,8 +91,8 @@ void convert_12da_to_xs(const D12_STRINGS& strings, const std::string& output) {
   FeatureWriter lines(output, "L",
                       sectionFields({.sourceWidth = sourceWidth, .hasComments = true}));
   // The files of a shapefile are named after their geometry already.
-  FeatureWriter points(pathExtension(output) == ".mif" ? LayerName(output).with("_Pts") : output,
-                       "P",
+  const bool isMif = pathExtension(output) == ".mif";
+  FeatureWriter points(isMif ? DataName(output).beside("_Pts").text() : output, "P",
                        {{"Z", GisFieldType::real},
                         {"MNR", GisFieldType::real},
                         {"LCR", GisFieldType::character, 1},

@@ -61,6 +61,7 @@ TEST(DataName, NamesWhatGoesWithIt) {
     const char* beside;
   } cases[] = {
       {"a/d.asc", "a/d", "a/d_x.asc", "a/d.asc", "a/d_x.asc"},
+      {"ROADS.MIF", "ROADS", "ROADS_x.MIF", "ROADS.MIF", "ROADS_x.mif"},
       {"a/run.nc >> max", "a/run_max", "a/run.nc >> max_x", "a/run_x.nc >> max",
        "a/run_x.nc >> max_x"},
       {"run.nc >> run_max", "run_run_max", "run.nc >> run_max_x", "run_x.nc >> run_max",

@@ -350,6 +350,37 @@ TEST(GisFormats, KnowsFilesOfSeveralLayers) {
     EXPECT_FALSE(gisIsGpkgOrNcFile(name)) << name;
 }
 
+TEST(GisFormats, CompletesNamesFromTheSpatialDatabase) {
+  const struct {
+    const char* name;
+    const char* database;
+    const char* expected;
+  } cases[] = {{"roads ", "run.gpkg", "run.gpkg >> roads"},
+               {"gis/roads", "run.gpkg", "run.gpkg >> roads"},
+               {"roads.shp", "run.gpkg", "roads.shp"},
+               {"x.gpkg >> 2.5", "run.gpkg", "x.gpkg >> 2.5"},
+               {"roads", "run.db", "roads"},
+               {"roads", "", "roads"}};
+  for (const auto& test : cases) {
+    gisSettings().spatialDatabase = test.database;
+    EXPECT_EQ(withSpatialDatabase(test.name), test.expected);
+  }
+  gisSettings().spatialDatabase.clear();
+}
+
+TEST(GisFormats, PutNamesOfOutputsIntoAFormat) {
+  const struct {
+    const char* typed;
+    const char* input;
+    const char* expected;
+  } cases[] = {{"out.shp", "in.mif", "out.shp"},
+               {"out.gpkg", "in.mif", "out.gpkg"},
+               {"out", "IN.MIF", "out.mif"},
+               {"depth_cd0.1", "in.shp", "depth_cd0.1.shp"},
+               {"out.csv", "in.gpkg >> a", "out.gpkg"}};
+  for (const auto& test : cases) EXPECT_EQ(givenLayerName(test.typed, test.input), test.expected);
+}
+
 TEST(GisLayer, ReadsFieldsFilledUpWithZeroBytes) {
   const TemporaryFolder folder;
   writeMapInfoLayer(folder, "a", {"Name Char(9)", "ID Integer"},

@@ -281,9 +281,9 @@ TEST(GeoPackageLayer, NamesItsTables) {
     int output = gisOpenLayer("out.gpkg >> way", GisMode::output, "PR");
     gisWriteHeader(output, gisReadHeader(input));
     std::string sources;
-    for (const LayerReference& source : {gpkgTableSource(input), gpkgTableSource(output),
-                                         gpkgTableSource(output, 2), gpkgTableSource(output, 3)})
-      sources += source.file + "|" + source.layer + " ";
+    for (const DataName& source : {gpkgTableSource(input), gpkgTableSource(output),
+                                   gpkgTableSource(output, 2), gpkgTableSource(output, 3)})
+      sources += source.file() + "|" + source.layer + " ";
     gisCloseLayer(output);
     gisCloseLayer(input);
     std::exit(sources == "in.gpkg|Way out.gpkg|way_P out.gpkg|way_R | " ? 7 : 1);

@@ -11,7 +11,7 @@ TEST(GpkgReference, NamesTheTablesOfOutputs) {
   EXPECT_EQ(gpkgParseLayerReference(" x.gpkg >> roads ", "P").layer, "roads_P");
   EXPECT_EQ(gpkgParseLayerReference("x.gpkg").layer, "x");
   EXPECT_EQ(gpkgParseLayerReference("roads.shp", "P").layer, "");
-  for (const char* name : {"x.gpkg >> ", "x.gpkg > a", "x.gpkg >> a && b", "x.gpkg >> use all"})
+  for (const char* name : {"x.gpkg >> a && b", "x.gpkg >> use all"})
     EXPECT_THROW(gpkgParseLayerReference(name), GpkgError) << name;
 }
 
@@ -28,23 +28,6 @@ TEST(GpkgReference, ListsLayers) {
   EXPECT_EQ(layers, (std::vector<std::string>{"a", "b c"}));
   gpkgParseLayerReference(file + " >> USE ALL", {}, &layers);
   EXPECT_EQ(layers, (std::vector<std::string>{"roads", "gpkg"}));
-}
-
-TEST(GpkgReference, CompletesNamesFromTheDefaultDatabase) {
-  const struct {
-    const char* name;
-    const char* database;
-    const char* expected;
-  } cases[] = {{"roads", "run.gpkg", "run.gpkg >> roads"},
-               {"gis/roads", "run.gpkg", "run.gpkg >> roads"},
-               {"roads.shp", "run.gpkg", "roads.shp"},
-               {"roads", "run.db", "roads"},
-               {"roads", "", "roads"}};
-  for (const auto& test : cases) {
-    std::string name = test.name;
-    gpkgApplyDefaultDatabase(name, test.database);
-    EXPECT_EQ(name, test.expected);
-  }
 }
 
 }  // namespace vortan

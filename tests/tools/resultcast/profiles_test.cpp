@@ -81,6 +81,16 @@ TEST_F(ResultcastProfiles, FollowLines) {
   EXPECT_EQ(run({"-lp", "lines.mif", "-lpmd1e-6", "x_h.dat"}).status, 1);
 }
 
+TEST_F(ResultcastProfiles, LeaveTheGeoPackageOfTheirLinesAlone) {
+  writeMapInfoLayer(folder, "v1.2", {"Name Char(20)"}, {{"Line 0 0 10 0", "\"a\""}});
+  convertLayer(folder.path("v1.2.mif"), folder.path("in.gpkg"));
+  const std::string given = folder.read("in.gpkg");
+  ASSERT_EQ(run({"-lp", "in.gpkg >> v1.2", "-t2.5", "x_h.dat"}).status, 0);
+  EXPECT_EQ(folder.read("in.gpkg"), given);
+  EXPECT_EQ(featuresOf(folder.path("in_x_h_2.5.gpkg"), "v1.2_x_h_2.5_L").size(), 1u);
+  EXPECT_NE(folder.read("in_v1.2_x_h_2.5_a.csv"), "");
+}
+
 TEST_F(ResultcastProfiles, GeoReferenceAnImage) {
   folder.write("x.tab",
                "!table\n  type \"raster\"\n  (1000,2000) (0,0) Label \"Pt 1\",\n"
