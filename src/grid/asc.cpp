@@ -3,7 +3,7 @@
 
 #include <cmath>
 
-#include "common/files/output_file.h"
+#include "common/files/claims.h"
 #include "common/files/registry.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"

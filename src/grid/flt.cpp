@@ -1,7 +1,7 @@
 // Binary float grids: the values in the .flt file, northern row first, four bytes each; a text
 // header in the .hdr file beside it.
 #include "common/files/binary_values.h"
-#include "common/files/output_file.h"
+#include "common/files/claims.h"
 #include "common/files/paths.h"
 #include "common/files/registry.h"
 #include "common/text/text.h"

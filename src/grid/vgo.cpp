@@ -10,7 +10,7 @@
 #include <cmath>
 
 #include "common/files/binary_values.h"
-#include "common/files/output_file.h"
+#include "common/files/claims.h"
 #include "common/files/paths.h"
 #include "common/files/registry.h"
 #include "common/text/text.h"

@@ -8,7 +8,7 @@
 #include <optional>
 
 #include "common/files/binary_values.h"
-#include "common/files/output_file.h"
+#include "common/files/claims.h"
 #include "common/files/registry.h"
 #include "grid/formats.h"
 

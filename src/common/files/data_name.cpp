@@ -43,6 +43,7 @@ DataName DataName::read(std::string_view typed, std::string& error) {
   const std::string_view rest = strTrim(name.substr(end));
   if (rest.empty()) {
     data.layer = pathFileName(data.stem);
+    data.isWholeFile = true;
   } else if (const std::size_t at = rest.rfind(mark); at != std::string_view::npos) {
     data.layer = strTrim(rest.substr(at + mark.size()));
   } else if (rest.front() == '>') {

@@ -15,10 +15,11 @@
 
 namespace vortan {
 
-struct DataName {         // "out/run.nc >> depth"
-  std::string stem;       // "out/run"
-  std::string extension;  // ".nc", as typed
-  std::string layer;      // "depth"; blank in formats without layers
+struct DataName {            // "out/run.nc >> depth"
+  std::string stem;          // "out/run"
+  std::string extension;     // ".nc", as typed
+  std::string layer;         // "depth"; blank in formats without layers
+  bool isWholeFile = false;  // only the file was named, which has layers: "out/run.nc"
 
   DataName() = default;
   DataName(std::string_view file, std::string_view ofLayer);

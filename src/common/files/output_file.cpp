@@ -3,13 +3,11 @@
 #include <algorithm>
 #include <filesystem>
 #include <iterator>
-#include <set>
 #include <utility>
 
 #include "common/files/paths.h"
 #include "common/files/run.h"
 #include "common/files/take_names.h"
-#include "common/messages/messages.h"
 #include "common/text/text.h"
 #include "host/file.h"
 #include "host/folder.h"
@@ -22,7 +20,6 @@ namespace {
 
 bool givenUp = false;
 OutputSet* waitingSet = nullptr;
-std::set<std::string> claimedNames;
 
 void removeFile(const std::string& name) {
   std::error_code ignored;
@@ -147,21 +144,5 @@ void removeOutdated(const std::string& name) {
 OutputsGivenUp::OutputsGivenUp(bool now) : before_(givenUp) { givenUp = givenUp || now; }
 OutputsGivenUp::~OutputsGivenUp() { givenUp = before_; }
 bool outputsAreGivenUp() { return givenUp; }
-
-std::string claimOutputName(std::string_view name) {
-  const std::string wanted = pathNativeSeparators(name);
-  std::string free = wanted;
-  for (int number = 2; !claimedNames.insert(pathCanonical(free)).second; ++number) {
-    free = joined(pathStripExtension(wanted), "_", std::to_string(number),
-                  pathExtensionKeepCase(wanted));
-  }
-  if (free != wanted) {
-    msgWrite(1, joined("WARNING - This run has already written \"", wanted, "\"."),
-             joined("          Writing \"", free, "\" in its place."));
-  }
-  return free;
-}
-
-void forgetClaimedNames() { claimedNames.clear(); }
 
 }  // namespace vortan

@@ -84,10 +84,4 @@ class OutputsGivenUp {
 };
 bool outputsAreGivenUp();
 
-// The name under which this run may write: the given one, or, when an output of the same run
-// already has it, the first free one of "name_2.ext", "name_3.ext" and so on, with a WARNING line.
-// For a set of files (.shp, .dbf, ...) claim the main one and derive the others from the answer.
-std::string claimOutputName(std::string_view name);
-void forgetClaimedNames();  // a new run begins
-
 }  // namespace vortan

@@ -6,6 +6,7 @@
 #include <optional>
 #include <utility>
 
+#include "common/files/claims.h"
 #include "common/files/open.h"
 #include "common/files/output_file.h"
 #include "common/files/paths.h"
@@ -78,7 +79,7 @@ void ENTEX_INIT(int baseUnit) {
   entexRegistry() = {};
   units().base = baseUnit >= 10 ? baseUnit : 9;
   for (Entry& entry : units().entries) entry = {};
-  forgetClaimedNames();
+  forgetClaims();
 }
 
 FileUnit& fileUnit(int unit) {

@@ -1,6 +1,6 @@
 #include "common/files/text_files.h"
 
-#include "common/files/output_file.h"
+#include "common/files/claims.h"
 #include "common/files/registry.h"
 
 namespace vortan {

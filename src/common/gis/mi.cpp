@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "common/files/output_file.h"
+#include "common/files/claims.h"
 #include "common/files/paths.h"
 #include "common/files/registry.h"
 #include "common/files/run.h"

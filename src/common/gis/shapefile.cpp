@@ -8,6 +8,7 @@
 #include <cstdint>
 #include <limits>
 
+#include "common/files/claims.h"
 #include "common/files/output_file.h"
 #include "common/files/paths.h"
 #include "common/files/registry.h"

@@ -1,6 +1,7 @@
 // Grids that GDAL reads and writes: every format that it has.
 #include <filesystem>
 
+#include "common/files/claims.h"
 #include "common/files/output_file.h"
 #include "common/files/paths.h"
 #include "common/messages/c_string_array.h"

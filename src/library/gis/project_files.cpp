@@ -5,7 +5,7 @@
 #include <utility>
 #include <vector>
 
-#include "common/files/output_file.h"
+#include "common/files/claims.h"
 #include "common/files/paths.h"
 #include "common/files/run.h"
 #include "common/files/text_files.h"
@@ -144,11 +144,12 @@ void gisOpenProjectFiles(std::string_view programName, std::string_view workspac
   const auto named = [](std::string_view base, std::string_view ending) {
     return strIsBlank(base) ? "" : claimOutputName(joined(strTrim(base), ending));
   };
+  const std::string inputs = named(inputListBase, "_input_layers.mif");
   project = Project{std::string(programName),
                     named(workspaceBase, ".wor"),
                     named(workspaceBase, ".qgs"),
-                    named(inputListBase, "_input_layers.mif"),
-                    named(inputListBase, "_input_layers.mid"),
+                    inputs,
+                    inputs.empty() ? "" : pathStripExtension(inputs) + ".mid",
                     {}};
   gisSetLayerListener(addClosedLayer);
   closeAtEndOfRun(OpenThings::projectFiles, gisCloseProjectFiles);

@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "common/files/binary_values.h"
-#include "common/files/output_file.h"
+#include "common/files/claims.h"
 #include "common/files/registry.h"
 #include "common/files/rows.h"
 #include "common/files/run.h"

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "common/files/binary_values.h"
-#include "common/files/output_file.h"
+#include "common/files/claims.h"
 #include "common/files/paths.h"
 #include "common/files/registry.h"
 #include "common/files/run.h"

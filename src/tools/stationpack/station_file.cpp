@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "common/files/output_file.h"
+#include "common/files/claims.h"
 #include "common/text/about.h"
 #include "common/text/text.h"
 #include "host/console.h"

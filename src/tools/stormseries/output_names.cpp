@@ -1,6 +1,6 @@
 #include "tools/stormseries/output_names.h"
 
-#include "common/files/output_file.h"
+#include "common/files/claims.h"
 #include "common/files/paths.h"
 #include "common/files/run.h"
 #include "host/console.h"

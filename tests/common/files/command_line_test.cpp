@@ -49,14 +49,10 @@ TEST(CommandLine, FillsTheSettings) {
 
 TEST(CommandLine, SaysWhatDoesNotFit) {
   const std::pair<Arguments, OptionResult> cases[] = {
-      {{"-cd"}, OptionResult::unreadable},
-      {{"-countx"}, OptionResult::unreadable},
-      {{"-cd0,5"}, OptionResult::unreadable},
-      {{"-level", "x"}, OptionResult::unreadable},
-      {{"-b"}, OptionResult::unknown},
-      {{"-"}, OptionResult::unknown},
-      {{""}, OptionResult::unknown},
-      {{"-cdx", "-xb"}, OptionResult::applied},
+      {{"-cd"}, OptionResult::unreadable},    {{"-countx"}, OptionResult::unreadable},
+      {{"-cd0,5"}, OptionResult::unreadable}, {{"-level", "x"}, OptionResult::unreadable},
+      {{"-b"}, OptionResult::unknown},        {{"-"}, OptionResult::unknown},
+      {{""}, OptionResult::unknown},          {{"-cdx", "-xb"}, OptionResult::applied},
   };
   for (const auto& [arguments, result] : cases) {
     Settings settings;

@@ -47,18 +47,6 @@ TEST(OutputFile, ReplacesOnlyWhenWhole) {
   EXPECT_EQ(folder.names().size(), 2u);
 }
 
-TEST(OutputFile, SecondOutputOfARunGetsItsOwnName) {
-  const TemporaryFolder folder;
-  forgetClaimedNames();
-  EXPECT_EQ(claimOutputName(folder.path("a.asc")), folder.path("a.asc"));
-  EXPECT_EQ(claimOutputName(folder.path("./a.asc")), folder.path("./a_2.asc"));
-  EXPECT_EQ(claimOutputName(folder.path("a.asc")), folder.path("a_3.asc"));
-  // Names differ also in a folder that can't be searched.
-  std::filesystem::create_directory_symlink("loop", folder.path("loop"));
-  for (const std::string name : {"loop/a.asc", "loop/b.asc"})
-    EXPECT_EQ(claimOutputName(folder.path(name)), folder.path(name));
-}
-
 // As with a file that a container has mounted, or a colleague's in a shared folder.
 TEST(OutputFile, IsCopiedIntoAFileThatCannotBeReplaced) {
   const TemporaryFolder folder;

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "common/files/output_file.h"
+#include "common/files/claims.h"
 #include "common/text/numbers.h"
 #include "support/program.h"
 
@@ -11,7 +11,7 @@ namespace {
 
 TEST(SectionTables, KeepNamesOfTheirOwn) {
   const TemporaryFolder folder;
-  forgetClaimedNames();
+  forgetClaims();
   const struct {
     const char *name, *source, *file;
   } cases[] = {

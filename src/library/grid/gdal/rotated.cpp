@@ -6,6 +6,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "common/files/claims.h"
 #include "common/files/output_file.h"
 #include "common/text/text.h"
 #include "grid/formats.h"

@@ -1,0 +1,114 @@
+#include "common/files/claims.h"
+
+#include <set>
+
+#include "common/files/paths.h"
+#include "common/files/run.h"
+#include "common/messages/messages.h"
+#include "common/text/text.h"
+
+namespace vortan {
+namespace {
+
+// By their places.
+struct Names {
+  std::set<std::string> inputs, outputs;
+  std::set<std::string> typed;         // outputs
+  std::set<std::string> typedByLayer;  // files whose layers were typed
+};
+Names names;
+
+// Files that are written with others bear the name of the main one.
+std::string mainFile(std::string_view file) {
+  constexpr std::pair<std::string_view, std::string_view> companions[] = {
+      {".mid", ".mif"}, {".dbf", ".shp"}, {".shx", ".shp"}, {".hdr", ".flt"}};
+  for (const auto& [extension, main] : companions)
+    if (file.ends_with(extension))
+      return joined(file.substr(0, file.size() - extension.size()), main);
+  return std::string(file);
+}
+
+std::string placeOfFile(std::string_view file) {
+  return pathCanonical(pathNativeSeparators(mainFile(file)));
+}
+
+// A table, or a file. Names that come from data may look like a wrong name of a layer.
+DataName outputOf(std::string_view name) {
+  std::string error;
+  DataName output = DataName::read(name, error);
+  if (!error.empty() || output.isWholeFile || output.layer.empty())
+    return {pathNativeSeparators(name), ""};
+  output.stem = pathNativeSeparators(output.stem);
+  return output;
+}
+
+std::string placeOf(const DataName& output) {
+  return output.layer.empty() ? placeOfFile(output.file()) : output.place();
+}
+
+std::string textOf(const DataName& output) {
+  return output.layer.empty() ? output.file() : output.text();
+}
+
+DataName numbered(DataName output, int number) {
+  const std::string addition = joined("_", std::to_string(number));
+  const std::string& stem = output.stem;
+  const bool hasLetter = output.extension == ".shp" &&
+                         (stem.ends_with("_P") || stem.ends_with("_L") || stem.ends_with("_R"));
+  if (!hasLetter) return output.with(addition);
+  output.stem.insert(stem.size() - 2, addition);
+  return output;
+}
+
+// "" when nothing speaks against the name.
+std::string whyItStays(const DataName& output, const KeepRule& keeps) {
+  const std::string place = placeOf(output), name = textOf(output);
+  if (names.outputs.contains(place)) return joined("This run has already written \"", name, "\".");
+  const bool isTyped = names.typed.contains(place);
+  if (!isTyped && names.inputs.contains(place)) return joined("This run reads \"", name, "\".");
+  if (!keeps || (isTyped && output.layer.empty())) return "";
+  const std::string reason = keeps(name);
+  return reason.empty() ? "" : joined("\"", name, "\" ", reason, ".");
+}
+
+}  // namespace
+
+void noteInput(const DataName& name) {
+  names.inputs.insert(placeOfFile(name.file()));
+  if (!name.layer.empty()) names.inputs.insert(name.place());
+}
+
+void noteTypedOutput(const DataName& name) {
+  const bool isLayer = !name.layer.empty() && !name.isWholeFile;
+  if (isLayer) names.typed.insert(name.place());
+  if (isLayer && name.format() == ".gpkg") return;
+  names.typed.insert(placeOfFile(name.file()));
+  if (isLayer) names.typedByLayer.insert(placeOfFile(name.file()));
+}
+
+bool isFreeForOutput(std::string_view name, const KeepRule& keeps) {
+  return whyItStays(outputOf(name), keeps).empty();
+}
+
+std::string claimOutputName(std::string_view name, const KeepRule& keeps) {
+  if (const std::size_t end = name.find('\0'); end != std::string_view::npos)
+    failRun(joined("ERROR - A file can't have a name with a zero byte: \"", name.substr(0, end),
+                   "\" and more."));
+  const DataName wanted = outputOf(name);
+  const std::string reason = whyItStays(wanted, keeps);
+  DataName free = wanted;
+  for (int number = 2; !whyItStays(free, keeps).empty(); ++number) free = numbered(wanted, number);
+  names.outputs.insert(placeOf(free));
+  if (!reason.empty())
+    msgWrite(1, joined("WARNING - ", reason),
+             joined("          Writing \"", textOf(free), "\" in its place."));
+  return textOf(free);
+}
+
+bool isTypedByLayer(std::string_view file) {
+  return names.typedByLayer.contains(placeOfFile(file));
+}
+
+void forgetClaims() { names = {}; }
+
+}  // namespace vortan
