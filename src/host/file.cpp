@@ -147,6 +147,7 @@ std::size_t mostOpenFiles() {
 }
 
 bool mayWrite(const std::string& name) { return access(name.c_str(), W_OK) == 0; }
+bool mayRead(const std::string& name) { return access(name.c_str(), R_OK) == 0; }
 
 namespace {
 

@@ -32,14 +32,15 @@ class File {
   bool writeAt(std::int64_t position, const void* bytes, std::size_t count);
   bool moveTo(std::int64_t position);
   bool endAt(std::int64_t position);  // drops what lies behind it
-  std::int64_t size() const;  // 0 for what is no regular file
-  bool lockAlone();           // false while another program holds a lock on the file
+  std::int64_t size() const;          // 0 for what is no regular file
+  bool lockAlone();                   // false while another program holds a lock on the file
 
  private:
   int descriptor_ = -1;
 };
 
 bool mayWrite(const std::string& name);  // an existing file
+bool mayRead(const std::string& name);
 // How many files can be open at once. Raises it as far as the system lets this user do it.
 std::size_t mostOpenFiles();
 // Writes one file's bytes into the other, which keeps its owner and permissions.

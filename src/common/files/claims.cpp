@@ -12,6 +12,7 @@ namespace {
 
 // By their places.
 struct Names {
+  std::set<std::string> seenInputs;  // as they were given: most are noted twice
   std::set<std::string> inputs, outputs;
   std::set<std::string> typed;         // outputs
   std::set<std::string> typedByLayer;  // files whose layers were typed
@@ -61,8 +62,8 @@ DataName numbered(DataName output, int number) {
 }
 
 // "" when nothing speaks against the name.
-std::string whyItStays(const DataName& output, const KeepRule& keeps) {
-  const std::string place = placeOf(output), name = textOf(output);
+std::string whyItStays(const DataName& output, const std::string& place, const KeepRule& keeps) {
+  const std::string name = textOf(output);
   if (names.outputs.contains(place)) return joined("This run has already written \"", name, "\".");
   const bool isTyped = names.typed.contains(place);
   if (!isTyped && names.inputs.contains(place)) return joined("This run reads \"", name, "\".");
@@ -74,8 +75,10 @@ std::string whyItStays(const DataName& output, const KeepRule& keeps) {
 }  // namespace
 
 void noteInput(const DataName& name) {
-  names.inputs.insert(placeOfFile(name.file()));
-  if (!name.layer.empty()) names.inputs.insert(name.place());
+  if (names.seenInputs.insert(mainFile(name.file())).second)
+    names.inputs.insert(placeOfFile(name.file()));
+  if (!name.layer.empty() && names.seenInputs.insert(name.text()).second)
+    names.inputs.insert(name.place());
 }
 
 void noteTypedOutput(const DataName& name) {
@@ -87,7 +90,8 @@ void noteTypedOutput(const DataName& name) {
 }
 
 bool isFreeForOutput(std::string_view name, const KeepRule& keeps) {
-  return whyItStays(outputOf(name), keeps).empty();
+  const DataName output = outputOf(name);
+  return whyItStays(output, placeOf(output), keeps).empty();
 }
 
 std::string claimOutputName(std::string_view name, const KeepRule& keeps) {
@@ -95,10 +99,16 @@ std::string claimOutputName(std::string_view name, const KeepRule& keeps) {
     failRun(joined("ERROR - A file can't have a name with a zero byte: \"", name.substr(0, end),
                    "\" and more."));
   const DataName wanted = outputOf(name);
-  const std::string reason = whyItStays(wanted, keeps);
   DataName free = wanted;
-  for (int number = 2; !whyItStays(free, keeps).empty(); ++number) free = numbered(wanted, number);
-  names.outputs.insert(placeOf(free));
+  std::string place = placeOf(free), reason;
+  for (int number = 2;; ++number) {
+    const std::string why = whyItStays(free, place, keeps);
+    if (why.empty()) break;
+    if (reason.empty()) reason = why;
+    free = numbered(wanted, number);
+    place = placeOf(free);
+  }
+  names.outputs.insert(std::move(place));
   if (!reason.empty())
     msgWrite(1, joined("WARNING - ", reason),
              joined("          Writing \"", textOf(free), "\" in its place."));
@@ -110,5 +120,20 @@ bool isTypedByLayer(std::string_view file) {
 }
 
 void forgetClaims() { names = {}; }
+
+void OwnNames::add(const DataName& name, bool isTyped) {
+  (isTyped ? typed_ : madeUp_).insert(name.place());
+}
+
+bool OwnNames::hold(const DataName& name) const {
+  const std::string place = name.place();
+  if (typed_.contains(place) || madeUp_.contains(place)) return true;
+  DataName plain = name;
+  std::string& end = name.layer.empty() ? plain.stem : plain.layer;
+  const std::size_t digits = end.find_last_not_of("0123456789") + 1;
+  if (digits < 2 || digits == end.size() || end[digits - 1] != '_') return false;
+  end.resize(digits - 1);
+  return madeUp_.contains(plain.place()) && !findExactFile(plain.file()).empty();
+}
 
 }  // namespace vortan

@@ -9,6 +9,7 @@
 #pragma once
 
 #include <functional>
+#include <set>
 #include <string>
 #include <string_view>
 
@@ -40,5 +41,17 @@ bool isFreeForOutput(std::string_view name, const KeepRule& keeps = {});
 bool isTypedByLayer(std::string_view file);
 
 void forgetClaims();  // a new run begins
+
+// The names that a run gives to its outputs, before it claims them. What a wildcard finds of them
+// was written by an earlier run and is no input; so is what it wrote with a number behind a name
+// that it made up.
+class OwnNames {
+ public:
+  void add(const DataName& name, bool isTyped = false);
+  bool hold(const DataName& name) const;
+
+ private:
+  std::set<std::string> typed_, madeUp_;  // by their places
+};
 
 }  // namespace vortan

@@ -114,9 +114,4 @@ std::string findInputLayer(std::string_view typed) {
   return found.empty() ? "" : joined(found, typed.substr(file.size()));
 }
 
-std::string inputOnDisk(std::string_view typed) {
-  const std::string found = findInputLayer(typed);
-  return found.empty() ? std::string(typed) : found;
-}
-
 }  // namespace vortan

@@ -55,8 +55,7 @@ struct DataName {            // "out/run.nc >> depth"
 };
 
 // An input as it is called on the disk, with its layer as it was typed, so that outputs named after
-// it lie beside it. Where there is no such file: "", or the name as it is.
+// it lie beside it. "" where there is no such file.
 std::string findInputLayer(std::string_view typed);
-std::string inputOnDisk(std::string_view typed);
 
 }  // namespace vortan

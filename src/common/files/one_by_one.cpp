@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "common/files/claims.h"
 #include "common/files/paths.h"
 #include "common/files/run.h"
 #include "common/messages/messages.h"
@@ -10,7 +11,7 @@
 
 namespace vortan {
 
-std::vector<std::string> OneByOne::find(const std::string& name) {
+std::vector<std::string> OneByOne::findFiles(const std::string& name) {
   std::vector<std::string> files;
   for (const std::string& match : expandWildcards(name)) {
     std::string file = findInputFile(match);
@@ -20,6 +21,24 @@ std::vector<std::string> OneByOne::find(const std::string& name) {
   if (files.empty())
     note(name, std::filesystem::is_directory(name, failure) ? "is a folder" : "no such file");
   return files;
+}
+
+std::vector<std::vector<std::string>> OneByOne::find(const std::vector<std::string>& patterns,
+                                                     const OutputNames& outputNames) {
+  std::vector<std::vector<std::string>> groups;
+  OwnNames own;
+  for (const std::string& pattern : patterns)
+    for (const std::string& file : groups.emplace_back(findFiles(pattern)))
+      for (const std::string& output : outputNames(file)) own.add({output, ""});
+  for (std::vector<std::string>& files : groups) {
+    std::erase_if(files, [&](const std::string& file) {
+      if (!own.hold({file, ""})) return false;
+      printLine("   Left out: ", file, ", as this run writes it.");
+      return true;
+    });
+    for (const std::string& file : files) noteInput({file, ""});
+  }
+  return groups;
 }
 
 void OneByOne::convert(const std::string& input, const std::function<void()>& work) {

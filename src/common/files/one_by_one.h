@@ -4,8 +4,8 @@
 // status 1. An operation that combines its inputs calls failRun instead.
 //
 //   OneByOne inputs;
-//   for (const std::string& name : inputs.find(pattern))
-//     inputs.convert(name, [&] { convertFile(name); });
+//   for (const std::vector<std::string>& group : inputs.find(patterns, outputNamesOf))
+//     for (const std::string& name : group) inputs.convert(name, [&] { convertFile(name); });
 //   inputs.finish(settings.batch);
 #pragma once
 
@@ -18,8 +18,12 @@ namespace vortan {
 
 class OneByOne {
  public:
-  // The files that a name or a pattern stands for. Where there is none, it is noted as missing.
-  std::vector<std::string> find(const std::string& name);
+  // The names of the outputs that an input has.
+  using OutputNames = std::function<std::vector<std::string>(const std::string& input)>;
+  // The files that each name or pattern stands for. Where there is none, it is noted as missing.
+  // What the run makes of the others is left out: an earlier run has written it.
+  std::vector<std::vector<std::string>> find(const std::vector<std::string>& patterns,
+                                             const OutputNames& outputNames);
   // When the work fails, what it has opened is closed, its unfinished outputs are given up and the
   // input is noted with the reason.
   void convert(const std::string& input, const std::function<void()>& work);
@@ -27,6 +31,8 @@ class OneByOne {
   [[noreturn]] void finish(bool batch, std::string_view lastWords = "\nFinished.");
 
  private:
+  std::vector<std::string> findFiles(const std::string& pattern);
+
   std::vector<std::string> failures_;
 };
 

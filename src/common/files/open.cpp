@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "common/files/claims.h"
 #include "common/files/copy_tree.h"
 #include "common/files/embedding.h"
 #include "common/files/paths.h"
@@ -147,6 +148,7 @@ Outcome openInput(FileUnit& file, int unit, std::string& name, const Mode& mode,
   const std::string found = findNamedInput(name);
   if (!found.empty() && file.open(found, Access::read)) {
     name = found;
+    noteInput({found, ""});
     showSuccess(unit);
     if (mode.code == "I ") checkEncoding(file);
     if (entexRegistry().copyInputs) copyInputFile(found);

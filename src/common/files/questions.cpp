@@ -1,5 +1,6 @@
 #include "common/files/questions.h"
 
+#include "common/files/claims.h"
 #include "common/files/embedding.h"
 #include "common/files/paths.h"
 #include "common/files/registry.h"
@@ -7,6 +8,7 @@
 #include "common/messages/messages.h"
 #include "common/text/text.h"
 #include "host/console.h"
+#include "host/file.h"
 
 namespace vortan {
 
@@ -91,15 +93,25 @@ Reply askToFreeFile(const std::string& name, const std::string& reason) {
        .caption = caption()});
 }
 
-std::string findOrAskForInput(std::string name, const InputRequest& request) {
+std::string settleInput(std::string name, const InputRequest& request) {
   while (true) {
     const bool isNamed = !strIsBlank(name);
-    const std::string found = isNamed ? findInputFile(name) : "";
-    if (!found.empty()) return found;
-    if (isNamed) printLine(" ", strReplaceNoCase(request.warning, "*", name));
+    const std::string found = isNamed ? findInputLayer(name) : "";
+    const bool isReadable = !found.empty() && mayRead(DataName(found).file());
+    const std::string reason = isReadable || found.empty() ? "" : systemReason();
+    if (isReadable) {
+      noteInput(found);
+      return found;
+    }
+    if (!reason.empty())
+      printLine(" WARNING - File ", name, " can't be read: ", reason);
+    else if (isNamed)
+      printLine(" ", strReplaceNoCase(request.warning, "*", name));
     ask({.kind = Question::Kind::text,
          .console = joined(" ", request.question, " -> "),
-         .nobody = isNamed ? joined("ERROR - File ", name, " does not exist.", request.advice)
+         .nobody = isNamed ? joined("ERROR - File ", name,
+                                    reason.empty() ? " does not exist." : " can't be read.",
+                                    request.advice)
                            : "ERROR - No input file was named."},
         &name);
     name = strTrim(name);

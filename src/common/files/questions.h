@@ -39,16 +39,18 @@ std::string caption();
 // An output can't be opened or replaced: the user may close it elsewhere and have it tried again.
 Reply askToFreeFile(const std::string& name, const std::string& reason);
 
-// The file that the run works on: the one of that name or, while there is none, what the user
-// types.
+// How a program asks for an input that isn't there.
 struct InputRequest {
-  std::string_view question;     // "Please enter the .inp file"
+  std::string_view question = "Please enter the name of the input file";
   std::string_view extension{};  // typed names get it where it is missing
   std::string_view warning = "WARNING - Can''t find file *, try again";  // "*" is the name
   bool blankEnds = false;     // the run; otherwise a blank answer is asked for again
   std::string_view advice{};  // behind the ERROR when nobody answers
 };
-std::string findOrAskForInput(std::string name, const InputRequest& request);
+// An input as it is called on the disk, with its layer as it was typed; while there is none, what
+// the user types. Call it after the options are read, before anything is named after the input, and
+// go by the answer: its format may be another one.
+std::string settleInput(std::string name, const InputRequest& request = {});
 // From a command line with several names, the run takes the last one. A WARNING names the others.
 void takeInputName(std::string& input, std::string_view argument);
 

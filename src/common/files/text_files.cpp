@@ -1,6 +1,5 @@
 #include "common/files/text_files.h"
 
-#include "common/files/claims.h"
 #include "common/files/registry.h"
 
 namespace vortan {
@@ -12,6 +11,7 @@ TextFile::TextFile(std::string_view mode, std::string_view name) {
 
 void TextFile::close() { ENTEX_CLOSE_UNIT(unit_); }
 
-OutputText::OutputText(std::string_view name) : TextFile("O ", claimOutputName(name)) {}
+OutputText::OutputText(std::string_view name, const KeepRule& keeps)
+    : TextFile("O ", claimOutputName(name, keeps)) {}
 
 }  // namespace vortan

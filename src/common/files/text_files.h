@@ -11,6 +11,7 @@
 
 #include <string_view>
 
+#include "common/files/claims.h"
 #include "common/files/file_unit.h"
 
 namespace vortan {
@@ -40,7 +41,7 @@ struct InputText : TextFile {
 // Takes another name when this run has written a file of that name already.
 class OutputText : public TextFile {
  public:
-  explicit OutputText(std::string_view name);
+  explicit OutputText(std::string_view name, const KeepRule& keeps = {});
   // For a name that was claimed, or one that follows from such a name: "a.prj" beside "a.shp".
   static OutputText claimed(std::string_view name) { return {"O ", name}; }
 

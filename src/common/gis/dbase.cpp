@@ -127,6 +127,18 @@ std::string digitsOf(std::string_view text) {
 
 }  // namespace
 
+std::vector<std::string> dbaseColumns(const std::string& name) {
+  std::vector<std::string> columns;
+  FileUnit file;
+  std::array<char, descriptorSize> bytes;
+  if (!file.open(name, FileUnit::Access::read)) return columns;
+  file.moveTo(headerSize);
+  while (file.read(bytes.data(), bytes.size()) == bytes.size() && bytes[0] != headerEnd &&
+         columns.size() < mostColumns)
+    columns.emplace_back(bytes.data(), strnlen(bytes.data(), nameSize));
+  return columns;
+}
+
 void DbaseTable::openInput(std::string_view name) { ENTEX_OPEN_FREE_UNIT(unit_, "BI", name); }
 
 void DbaseTable::readHeader(std::vector<GisField>& fields) {

@@ -14,6 +14,9 @@
 
 namespace vortan {
 
+// The names of the columns; none when there is no such table.
+std::vector<std::string> dbaseColumns(const std::string& name);
+
 class DbaseTable {
  public:
   void openInput(std::string_view name);

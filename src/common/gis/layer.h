@@ -204,6 +204,9 @@ struct GisSettings {
   bool ignoredObjectIsError = true;
   int logUnit = 0;
   std::string gridExtension = ".shp";  // of grids that are written as layers
+  // Of all layers that the program writes, where it can tell them from others: a .mif or .shp file
+  // whose name the user hasn't typed replaces no layer with other columns.
+  std::vector<std::vector<GisField>> ownColumns;
 };
 GisSettings& gisSettings();
 

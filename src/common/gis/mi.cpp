@@ -7,6 +7,7 @@
 #include "common/files/registry.h"
 #include "common/files/run.h"
 #include "common/files/text_files.h"
+#include "common/gis/earlier_results.h"
 #include "common/gis/mif.h"
 #include "common/gis/projection.h"
 #include "common/text/text.h"
@@ -37,7 +38,8 @@ void openPair(std::string_view name, int& mif, int& mid, GisMode mode,
   const std::string extension = pathExtension(name);
   const bool isNamed = extension == ".mif" || extension == ".mid";
   std::string stem = isNamed ? pathStripExtension(name) : std::string(name);
-  if (mode == GisMode::output) stem = pathStripExtension(claimOutputName(stem + ".mif"));
+  if (mode == GisMode::output)
+    stem = pathStripExtension(claimOutputName(stem + ".mif", whyLayerStays));
   const bool isAsTyped = mode == GisMode::input && extension == ".mif";
   ENTEX_OPEN_FREE_UNIT(mif, code, isAsTyped ? std::string(name) : stem + ".mif");
   if (mode == GisMode::input) {

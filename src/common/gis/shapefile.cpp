@@ -17,6 +17,7 @@
 #include "common/geometry/box.h"
 #include "common/gis/backend.h"
 #include "common/gis/dbase.h"
+#include "common/gis/earlier_results.h"
 #include "common/gis/projection.h"
 #include "common/gis/rings.h"
 #include "common/messages/messages.h"
@@ -309,7 +310,8 @@ class ShapefileInput : public LayerInput {
 class ShapefileOutput {
  public:
   ShapefileOutput(const std::string& stem, LetterRow row) : type_(row.type), letter_(row.letter) {
-    stem_ = pathStripExtension(claimOutputName(joined(stem, "_", std::string(1, letter_), ".shp")));
+    stem_ = pathStripExtension(
+        claimOutputName(joined(stem, "_", std::string(1, letter_), ".shp"), whyLayerStays));
     ENTEX_OPEN_FREE_UNIT(shp_, "BO", stem_ + ".shp");
     ENTEX_OPEN_FREE_UNIT(shx_, "BO", stem_ + ".shx");
     table_.openOutput(stem_ + ".dbf");

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "common/files/claims.h"
 #include "common/files/output_file.h"
 #include "common/files/paths.h"
 #include "common/gpkg/functions.h"
@@ -102,6 +103,7 @@ std::unique_ptr<GPKG_TABLE> openInput(const DataName& name, GPKG_KIND kind) {
             table = findTable(database, name.layer, kind);
             if (!table->isRaster) findColumns(*table);
           });
+  if (kind != GPKG_KIND::any) noteInput(table->reference());
   return table;
 }
 

@@ -3,6 +3,7 @@
 #include "common/files/command_line.h"
 #include "common/files/layer_reference.h"
 #include "common/files/paths.h"
+#include "common/files/questions.h"
 #include "common/files/run.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -126,7 +127,7 @@ void chooseStatistic(Settings& settings, CommandLine& line) {
 
 template <auto field>
 void nextLayer(Settings& settings, CommandLine& line) {
-  settings.*field = inputOnDisk(strTrimRight(line.takeNext()));
+  settings.*field = settleInput(std::string(strTrimRight(line.takeNext())));
 }
 
 // In the order of testing: the first keyword that matches decides.

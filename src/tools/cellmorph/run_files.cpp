@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "common/files/claims.h"
 #include "common/files/paths.h"
 #include "common/files/run.h"
 #include "common/gis/projection.h"
@@ -197,9 +198,12 @@ void takeGivenProjection(Settings& settings) {
 void settleFiles(Settings& settings, const OutputRule* rule) {
   if (rule) leaveOutTypedOutputs(settings, *rule);
   if (rule && rule->inputs == OutputRule::Inputs::two) takeThirdNameAsOutput(settings);
+  const bool isNamed = !settings.outputName.empty();
+  if (isNamed) noteTypedOutput(settings.outputName);
   expandInputNames(settings, rule);
   if (!rule) return;
   settings.output = outputPlace(settings, *rule, settings.inputFiles);
+  if (isNamed) noteTypedOutput({settings.output.name.file, ""});  // with its extension
   showOutput(settings, *rule);
   findProjection(settings);
   takeGivenProjection(settings);

@@ -110,11 +110,11 @@ void run(const Arguments& arguments) {
     finishRun(false);
   }
   Settings settings = readOptions(arguments);
+  settings.input =
+      settleInput(settings.input, {.question = "Please enter the .inp file", .extension = ".inp"});
   if (settings.mifOutput || settings.shpOutput)
     takeProjectionBeside(settings.input, settings.mifOutput ? GisFormat::mif : GisFormat::shapefile,
                          MissingTemplate::endsTheRun);
-  settings.input = findOrAskForInput(
-      settings.input, {.question = "Please enter the .inp file", .extension = ".inp"});
 
   const SwmmFile file(settings.input);
   SwmmModel model(file);

@@ -1,6 +1,5 @@
 // The command line.
 #include "common/files/command_line.h"
-#include "common/files/layer_reference.h"
 #include "common/text/text.h"
 #include "tools/facetmill/settings.h"
 
@@ -23,7 +22,7 @@ FACETMILL_RUN facetmill_parse_arguments(const Arguments& arguments) {
   int inputs = 0;
   for (CommandLine line(arguments); line.next();) {
     if (!line.isOption()) {
-      run.inputName = inputOnDisk(strTrimRight(line.argument()));
+      run.inputName = strTrimRight(line.argument());
       ++inputs;
     } else if (line.apply(options, run) != OptionResult::applied) {
       failRun(joined("ERROR - Incorrect flag specified: \"", line.argument(), "\""));

@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "common/files/paths.h"
+#include "common/files/questions.h"
 #include "common/files/text_files.h"
 #include "common/gis/mi.h"
 #include "common/gis/projection.h"
@@ -59,6 +60,7 @@ void run(const Arguments& arguments) {
     finishRun(false);
   }
   FACETMILL_RUN run = facetmill_parse_arguments(arguments);
+  if (!run.inputName.empty()) run.inputName = settleInput(run.inputName);
   const OutputFormat& format = formatOf(run);
   const std::string outputName = joined(run.inputName, format.extension);
   printLine("\nInput File: ", run.inputName);

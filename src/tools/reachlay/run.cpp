@@ -49,9 +49,9 @@ void run(const Arguments& arguments) {
   }
   const Settings settings = readOptions(arguments);
   const std::string input =
-      findOrAskForInput(settings.input, {.question = "Please enter the .sdf file (blank to exit)",
-                                         .extension = ".sdf",
-                                         .blankEnds = true});
+      settleInput(settings.input, {.question = "Please enter the .sdf file (blank to exit)",
+                                   .extension = ".sdf",
+                                   .blankEnds = true});
   if (settings.toShapefile || settings.toMif)
     takeProjectionBeside(input, settings.toMif ? GisFormat::mif : GisFormat::shapefile,
                          MissingTemplate::endsTheRun);

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "common/files/claims.h"
 #include "common/files/paths.h"
 #include "common/files/questions.h"
 #include "common/files/registry.h"
@@ -23,7 +24,7 @@ constexpr double leastGridSize = 0.001;
 
 void findInputs(CAST_OPTIONS& options) {
   constexpr std::string_view warning = "WARNING - File * does not exist, try again";
-  options.input = findOrAskForInput(
+  options.input = settleInput(
       options.input,
       {.question = "Please enter the SMS .dat, .2dm or .xmdf file", .warning = warning});
   const std::string kind = pathExtension(options.input);
@@ -34,11 +35,10 @@ void findInputs(CAST_OPTIONS& options) {
       options.meshFile = (kind == ".xmdf" ? pathStripExtension(options.input)
                                           : pathBeforeLastUnderscore(options.input)) +
                          ".2dm";
-    options.meshFile =
-        findOrAskForInput(options.meshFile, {.question = "Please enter the SMS .2dm file",
-                                             .extension = ".2dm",
-                                             .warning = warning,
-                                             .advice = " -2dm names another mesh."});
+    options.meshFile = settleInput(options.meshFile, {.question = "Please enter the SMS .2dm file",
+                                                      .extension = ".2dm",
+                                                      .warning = warning,
+                                                      .advice = " -2dm names another mesh."});
   }
   printLine("\nSMS .2dm Mesh File is ", options.meshFile);
   if (kind != ".2dm") printLine("\nSMS data file is ", options.input);
@@ -180,12 +180,16 @@ void run(const Arguments& arguments) {
   }
   CAST_OPTIONS options = readOptions(arguments);
   if (options.worldFile) {
-    write_world_file(options.input);
+    write_world_file(settleInput(options.input));
     finishRun(options.batchMode);
   }
   checkGrid(options);
   findInputs(options);
   settleTextType(options);
+  if (!options.outputName.empty())
+    noteTypedOutput(options.txtOutput
+                        ? textFileName(options)
+                        : withExtension(options.outputName, outputExtension(options)));
   setProjection(options);
   MESH_2DM_TYPE mesh = mesh_2dm_read(options.meshFile, options.removedMeshParts);
   settleGridSize(options, mesh);

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "common/files/claims.h"
 #include "common/files/paths.h"
 #include "common/files/registry.h"
 #include "common/text/text.h"
@@ -18,6 +19,7 @@ std::string findInput(const std::string& name) {
   std::string found = findInputFile(name);
   if (found.empty()) failRunAtOnce("ERROR - Input NetCDF file does not exist.");
   printLine("   file exists.");
+  noteInput({found, ""});
   return found;
 }
 

@@ -8,13 +8,18 @@
 namespace vortan::stormseries {
 namespace {
 
-// The storm's outputs without "_tot", "_loc" and extension.
+// The outputs of a single storm without "_tot", "_loc" and extension.
+std::string outputStem(const SERIES_OPTIONS& options, const std::string& input) {
+  const bool isShort =
+      options.inputModel == InputModel::wbnm && options.output == OutputFormat::ts1;
+  return isShort ? pathStripExtension(input) : input;
+}
+
 std::string outputStem(const HydrologyFile& file) {
   const SERIES_OPTIONS& options = file.options;
   const bool isWbnm = options.inputModel == InputModel::wbnm;
   const std::string base = pathStripExtension(file.name);
-  if (!options.multiEvent())
-    return isWbnm && options.output == OutputFormat::ts1 ? base : file.name;
+  if (!options.multiEvent()) return outputStem(options, file.name);
   std::string event(strTrim(file.eventNames[file.storm]));
   for (char& c : event)
     if (c == '/' || c == '\\' || c == ':') c = '_';
@@ -34,6 +39,17 @@ std::string nameOutput(const HydrologyFile& file, std::string_view kind, std::st
 }
 
 }  // namespace
+
+std::string peakTableName(const std::string& input) {
+  return joined(pathStripExtension(input), "_peak_Q", pathExtension(input), ".csv");
+}
+
+std::vector<std::string> outputNamesOf(const SERIES_OPTIONS& options, const std::string& input) {
+  std::vector<std::string> names = {peakTableName(input)};
+  for (const char* suffix : {"", "_tot", "_loc"})
+    names.push_back(joined(outputStem(options, input), suffix, outputExtension(options)));
+  return names;
+}
 
 std::string_view outputExtension(const SERIES_OPTIONS& options) {
   constexpr std::string_view extensions[] = {".ts1", ".ts2", ".csv"};  // by OutputFormat

@@ -3,6 +3,7 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "tools/stormseries/models.h"
 
@@ -16,6 +17,10 @@ struct StormOutputs {
 
 // Names the outputs of the file's current storm and prints them.
 StormOutputs nameOutputs(const HydrologyFile& file);
+
+// What the run makes of an input, but for storms that are named in the file.
+std::vector<std::string> outputNamesOf(const SERIES_OPTIONS& options, const std::string& input);
+std::string peakTableName(const std::string& input);
 
 std::string_view outputExtension(const SERIES_OPTIONS& options);  // ".ts1"
 

@@ -82,23 +82,24 @@ void convertFile(Conversion& conversion, const std::string& name) {
   printLine("\nConverting to ", outputExtension(options), ": ", name);
   int unit = 0;
   InputLines lines;
+  std::string opened = name;  // the user may have named another
   if (options.inputModel != InputModel::xp) {
     ENTEX_OPEN_FREE_UNIT(unit, "I ", name);
     lines = InputLines(&fileUnit(unit));
+    opened = fileUnit(unit).name();
   }
-  HydrologyFile file = {options, conversion.model, name, lines, conversion.log};
+  HydrologyFile file = {options, conversion.model, opened, lines, conversion.log};
   convertStorms(conversion, file);
   ENTEX_CLOSE_UNIT(unit);
 }
 
 // The files of each argument. Peaks can be those of such a group.
 std::vector<std::vector<std::string>> findInputs(Conversion& conversion) {
-  std::vector<std::vector<std::string>> groups;
+  const SERIES_OPTIONS& options = conversion.options;
+  const std::vector<std::vector<std::string>> groups = conversion.inputs.find(
+      options.inputs, [&](const std::string& input) { return outputNamesOf(options, input); });
   std::size_t count = 0;
-  for (const std::string& input : conversion.options.inputs) {
-    groups.push_back(conversion.inputs.find(input));
-    count += groups.back().size();
-  }
+  for (const auto& group : groups) count += group.size();
   printLine("Found ", strFromInt(static_cast<std::int64_t>(count)), " input files");
   return groups;
 }

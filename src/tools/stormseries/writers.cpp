@@ -171,8 +171,7 @@ void writeStorm(const HydrologyFile& file, const StormOutputs& outputs, SERIES_S
 }
 
 void writePeaks(const HydrologyFile& file, const PeakTable& peaks) {
-  OutputText out(
-      joined(pathStripExtension(file.name), "_peak_Q", pathExtension(file.name), ".csv"));
+  OutputText out(peakTableName(file.name));
   std::string header = "\"ID\",\"Q Peak\"";
   if (file.options.multiEvent()) {
     header = file.options.output == OutputFormat::csv ? "Time (hr)   " : "Time (min)  ";

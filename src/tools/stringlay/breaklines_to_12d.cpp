@@ -71,7 +71,7 @@ class CheckLayer {
  public:
   CheckLayer(const DataName& input, std::string_view ending, std::string_view letter,
              std::string_view style)
-      : layer_(input.beside(ending).text(), letter, {{"Z", GisFieldType::real}}) {
+      : layer_(input.beside(ending).text(), letter, checkFields()) {
     // The files of a shapefile are named after their geometry.
     const bool isShapefile = input.format() == ".shp";
     file_ = input.beside(isShapefile ? joined(ending, "_", letter) : ending).text();
@@ -94,6 +94,8 @@ class CheckLayer {
 };
 
 }  // namespace
+
+std::vector<GisField> checkFields() { return {{"Z", GisFieldType::real}}; }
 
 void convert_gis_breaklines_to_12da(const std::string& pointsName, const std::string& linesName,
                                     std::string_view model, const std::string& output) {

@@ -3,7 +3,9 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
+#include "common/gis/layer.h"
 #include "tools/stringlay/strings.h"
 
 namespace vortan::stringlay {
@@ -22,6 +24,12 @@ void convert_gis_results_to_12da(const std::string& points, std::string_view mod
 // then both names are the same.
 void convert_gis_breaklines_to_12da(const std::string& points, const std::string& lines,
                                     std::string_view model, const std::string& output);
+
+// The columns of their layers: of breaklines, of the points of cross-sections, and of what the user
+// has to look at.
+std::vector<GisField> breaklineFields();
+std::vector<GisField> sectionPointFields();
+std::vector<GisField> checkFields();
 
 // Strings to lines, and to points where they have heights.
 void convert_12da_to_gis(const D12_STRINGS& strings, bool withHipData, const std::string& output);

@@ -40,7 +40,8 @@ std::vector<Result> readResults(FeatureReader& points, bool areVectors) {
 
 void writePlaces(FileUnit& out, const std::vector<Result>& results) {
   printLine("\nWriting coordinate data to .12da file...");
-  out.write("  // xy location of symbol\n  data_3d {\n");
+  out.write(resultMark.substr(1));  // behind a line end
+  out.write("  data_3d {\n");
   writeRows(out, results.size(), [&](std::string& row, std::size_t i) {
     row += "    ";
     appendFixed(row, results[i].place.x, 20, 4);

@@ -5,9 +5,21 @@
 #include "common/text/text.h"
 
 namespace vortan::stringlay {
+namespace {
+
+std::string whyItStays(const std::string& name) {
+  FileUnit file;
+  if (!file.open(name, FileUnit::Access::read)) return "";
+  std::string start(4096, '\0');
+  start.resize(file.read(start.data(), start.size()));
+  const bool isOwn = start.find(stringMark) != start.npos || start.find(resultMark) != start.npos;
+  return isOwn ? "" : "was written by another program";
+}
+
+}  // namespace
 
 StringWriter::StringWriter(const std::string& fileName, std::string_view modelName)
-    : out_(fileName) {
+    : out_(fileName, whyItStays) {
   const std::string name = strReplaceNonAlnum(modelName, ' ');
   out_->write(joined("null -999\nmodel \"", strIsBlank(name) ? "X" : strTrim(name), "\"\n\n"));
 }
@@ -16,14 +28,9 @@ void StringWriter::write(std::string_view name, std::span<const Point> places,
                          std::span<const double> heights) {
   text_ = heights.empty() ? "string 2d {\n  name      " : "string 3d {\n  name      ";
   appendQuoted(text_, name);
-  text_ += R"(
-  chainage  0
-  breakline line
-  colour    red
-  style     1
-
-  data {
-)";
+  text_ += "\n  chainage  0";
+  text_ += stringMark;
+  text_ += "\n  data {\n";
   for (std::size_t i = 0; i < places.size(); ++i) {
     text_ += "    ";
     appendFixed(text_, places[i].x, 16, 5);

@@ -12,6 +12,11 @@ namespace vortan::stringlay {
 
 inline constexpr double nullHeight = -999;  // of the files that are written here
 
+// What no other program writes: where it is missing, a file whose name the user hasn't typed stays.
+inline constexpr std::string_view stringMark =
+    "\n  breakline line\n  colour    red\n  style     1\n";
+inline constexpr std::string_view resultMark = "\n  // xy location of symbol\n";
+
 class StringWriter {
  public:
   // Names of models have letters, digits and blanks. Without a name it is "X".

@@ -9,6 +9,15 @@
 namespace vortan::stringlay {
 namespace {
 
+void showCount(std::int64_t count) {
+  if (count % 10 != 0) return;
+  std::string text;
+  appendFixed(text, count, 8);
+  print(text);
+}
+
+}  // namespace
+
 // The attributes of the model's 3D breaklines.
 std::vector<GisField> breaklineFields() {
   using enum GisFieldType;
@@ -18,15 +27,6 @@ std::vector<GisField> breaklineFields() {
           {"Options", character, 20},
           {"String_Type", character, 20}};
 }
-
-void showCount(std::int64_t count) {
-  if (count % 10 != 0) return;
-  std::string text;
-  appendFixed(text, count, 8);
-  print(text);
-}
-
-}  // namespace
 
 void convert_12da_to_gis(const D12_STRINGS& strings, bool withHipData, const std::string& output) {
   printLine("\nConverting .12da breaklines to gis format...");

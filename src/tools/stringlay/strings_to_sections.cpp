@@ -79,6 +79,14 @@ Sections writeTables(const D12_STRINGS& strings, const std::string& layer) {
 
 }  // namespace
 
+std::vector<GisField> sectionPointFields() {
+  using enum GisFieldType;
+  return {{"Z", real},
+          {"MNR", real},
+          {"LCR", character, 1},
+          {"XS_ID", character, static_cast<int>(longestId)}};
+}
+
 void convert_12da_to_xs(const D12_STRINGS& strings, const std::string& output) {
   printLine("\nConverting .12da breaklines to gis format...");
   OutputSet files;
@@ -93,10 +101,7 @@ void convert_12da_to_xs(const D12_STRINGS& strings, const std::string& output) {
   // The files of a shapefile are named after their geometry already.
   const bool isMif = pathExtension(output) == ".mif";
   FeatureWriter points(isMif ? DataName(output).beside("_Pts").text() : output, "P",
-                       {{"Z", GisFieldType::real},
-                        {"MNR", GisFieldType::real},
-                        {"LCR", GisFieldType::character, 1},
-                        {"XS_ID", GisFieldType::character, static_cast<int>(longestId)}});
+                       sectionPointFields());
   for (std::size_t k = 0; k < ids.size(); ++k) {
     const D12_OBJECT_TYPE& string = *sections.strings[k];
     const SectionAttributes attributes = {.Source = sections.sources[k], .Type = "xz"};

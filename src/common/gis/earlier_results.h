@@ -1,0 +1,17 @@
+// Layers that stand where an output goes: which of them come from an earlier run.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "common/gis/layer.h"
+
+namespace vortan {
+
+// Whether the .mif or .shp file has columns of these names and no others.
+bool hasColumns(const std::string& file, const std::vector<GisField>& fields);
+
+// A KeepRule for layers: where the run's settings tell how its layers look, others stay.
+std::string whyLayerStays(const std::string& file);
+
+}  // namespace vortan

@@ -1,0 +1,164 @@
+// Commands whose made-up names meet files that were there before. Each runs twice: no such file may
+// change, and the second run gives the names and the results of the first.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <functional>
+#include <map>
+
+#include "common/sqlite/database.h"
+#include "common/text/text.h"
+#include "support/layers.h"
+#include "support/program.h"
+
+namespace vortan::test {
+namespace {
+
+using Names = std::vector<std::string>;
+
+struct Command {
+  std::string name;
+  std::function<void(const TemporaryFolder&)> prepare;
+  std::string program;
+  Names arguments;
+  std::string answers;  // what the user types
+  Names made;           // files, and tables of GeoPackages: "x.gpkg >> roads_L"
+  Names replaced = {};  // the only ones that may change
+};
+
+// Every file with its bytes, every table of a GeoPackage with its rows.
+std::map<std::string, std::string> contentsOf(const TemporaryFolder& folder) {
+  std::map<std::string, std::string> contents;
+  for (const std::string& file : folder.names()) {
+    if (!file.ends_with(".gpkg")) {
+      contents[file] = folder.read(file);
+      continue;
+    }
+    const SQLITE_DATABASE database(folder.path(file), SQLITE_DATABASE::Access::read);
+    SQLITE_STATEMENT tables(database,
+                            "SELECT name, sql, (SELECT group_concat('quote(' || "
+                            "printf('\"%w\"', c.name) || ')', '||') FROM pragma_table_info(t.name) "
+                            "c) FROM sqlite_master t WHERE type IN ('table', 'view') AND "
+                            "name NOT LIKE 'gpkg%' AND name NOT LIKE 'rtree%' AND "
+                            "name NOT LIKE 'sqlite%'");
+    while (tables.step()) {
+      const std::string table(tables.text(0));
+      contents[joined(file, " >> ", table)] =
+          joined(tables.text(1), database.queryText(joined("SELECT group_concat(", tables.text(2),
+                                                           ") FROM ", sqliteName(table))));
+    }
+  }
+  return contents;
+}
+
+class OutputNames : public testing::TestWithParam<Command> {};
+
+TEST_P(OutputNames, ReplaceNothingOfOthers) {
+  const Command& command = GetParam();
+  const TemporaryFolder folder;
+  command.prepare(folder);
+  const auto before = contentsOf(folder);
+  const auto run = [&] {
+    const ProgramResult result = runIn(folder, command.program, command.arguments, command.answers);
+    EXPECT_EQ(result.status, 0) << result.output;
+    return contentsOf(folder);
+  };
+  const auto first = run();
+  Names made;
+  for (const auto& [name, contents] : first)
+    if (!before.contains(name)) made.push_back(name);
+  EXPECT_EQ(made, command.made);
+  for (const auto& [name, contents] : before) {
+    ASSERT_TRUE(first.contains(name)) << name;
+    const bool mayChange = std::ranges::find(command.replaced, name) != command.replaced.end();
+    EXPECT_EQ(first.at(name) != contents, mayChange) << name;
+  }
+  const auto second = run();
+  for (const auto& [name, contents] : second)
+    EXPECT_TRUE(first.contains(name) && first.at(name) == contents) << name;
+  EXPECT_EQ(second.size(), first.size());
+}
+
+// ---- What stands in the folder
+
+std::function<void(const TemporaryFolder&)> example(const std::string& name) {
+  return [=](const TemporaryFolder& folder) {
+    std::filesystem::copy(exampleFile(name), folder.path());
+  };
+}
+
+void writeLines(const TemporaryFolder& folder, const std::string& name) {
+  writeMapInfoLayer(folder, name, {"Owner Char(9)"}, {{"Line 0 0 1 1", "\"Mill\""}});
+}
+
+void surveyBesideLines(const TemporaryFolder& folder) {
+  example("creek.12da")(folder);
+  folder.write("Header.prj", "PROJCS[\"plane\"]");
+  writeLines(folder, "creek");
+  convertLayer(folder.path("creek.mif"), folder.path("creek_L.shp"));
+}
+
+void netWithProjection(const TemporaryFolder& folder) {
+  std::filesystem::create_directory(folder.path("sub"));
+  folder.write("sub/net.inp", "[JUNCTIONS]\nA 10\n[COORDINATES]\nA 0 0\n");
+  writeLines(folder, "sub/Header");
+}
+
+void twoTables(const TemporaryFolder& folder) {
+  folder.write("a.csv", "A\n1 2 3\n");
+  folder.write("b.csv", "B\n1 2 3\n");
+}
+
+const Command commands[] = {
+    {"StringsBesideAnotherShapefile",
+     surveyBesideLines,
+     "stringlay",
+     {"-b", "-shp", "creek.12da"},
+     "",
+     {"creek_2_L.dbf", "creek_2_L.prj", "creek_2_L.shp", "creek_2_L.shx", "creek_P.dbf",
+      "creek_P.prj", "creek_P.shp", "creek_P.shx"}},
+    {"StringsBesideAnotherMapInfoLayer",
+     surveyBesideLines,
+     "stringlay",
+     {"-b", "-mif", "creek.12da"},
+     "",
+     {"creek_2.mid", "creek_2.mif"}},
+    {"StringsBesideTheirSurvey",
+     [](const TemporaryFolder& folder) {
+       example("creek.12da")(folder);
+       writeLines(folder, "creek");
+     },
+     "stringlay",
+     {"-b", "creek.mif"},
+     "",
+     {"creek_2.12da"}},
+    {"RowsOfAWildcard",
+     twoTables,
+     "stormseries",
+     {"-b", "-rows", "-csv", "*.csv"},
+     "",
+     {"a.csv.csv", "b.csv.csv", "stormseries.log"}},
+    {"TrianglesAfterAQuestion",
+     example("creek.tin"),
+     "facetmill",
+     {"-b", "-12d", "crek.12da"},
+     "creek.tin\n",
+     {"creek.tin.12da"}},
+    {"StringsAfterAQuestion",
+     example("creek.12da"),
+     "stringlay",
+     {"-b", "-mif", "crek.12da"},
+     "creek.12da\n\n",
+     {"creek.mid", "creek.mif"}},
+    {"NetworkAfterAQuestion",
+     netWithProjection,
+     "drainlay",
+     {"-mif", "nut"},
+     "sub/net\n\n",
+     {"sub/1d_nwk_net.inp_junctions.mid", "sub/1d_nwk_net.inp_junctions.mif"}},
+};
+INSTANTIATE_TEST_SUITE_P(All, OutputNames, testing::ValuesIn(commands),
+                         [](const auto& test) { return test.param.name; });
+
+}  // namespace
+}  // namespace vortan::test
