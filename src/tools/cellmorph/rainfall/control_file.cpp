@@ -81,7 +81,9 @@ void chooseMethod(S& settings, ControlLine& line) {
   settings.method = *method;
 }
 
-void readPoints(S& settings, ControlLine& line) { rf_read_points(line.inputName(), settings.points); }
+void readPoints(S& settings, ControlLine& line) {
+  rf_read_points(line.inputName(), settings.points);
+}
 
 void addHyetograph(S& settings, ControlLine& line) {
   const std::string name = line.behind("Rainfall Hyetograph");
