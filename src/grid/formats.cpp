@@ -9,27 +9,25 @@
 namespace vortan {
 namespace {
 
-constexpr bool layers = true;
 constexpr bool prjFile = true;
 constexpr bool prjText = true;
 constexpr bool geoKeys = true;
 
 constexpr GridFormat formats[] = {
     {GRID_FORMAT_ASC, "ASC", "Ascii", ".asc .txt .dem", "Reading ASCII grid...", openAscInput,
-     openAscOutput, !layers, prjFile},
+     openAscOutput, prjFile},
     {GRID_FORMAT_FLT, "FLT", "Float", ".flt", "Reading FLT grid...", openFltInput, openFltOutput,
-     !layers, prjFile},
-    {GRID_FORMAT_NC, "NC", "NetCDF", ".nc", "Reading NC grid...", openNcInput, openNcOutput, layers,
+     prjFile},
+    {GRID_FORMAT_NC, "NC", "NetCDF", ".nc", "Reading NC grid...", openNcInput, openNcOutput,
      !prjFile, prjText},
     {GRID_FORMAT_GPKG, "GPKG", "GeoPackage", ".gpkg", "Reading GPKG grid...", openGpkgInput,
-     openGpkgOutput, layers, !prjFile, prjText},
+     openGpkgOutput, !prjFile, prjText},
     {GRID_FORMAT_TIF, "TIF", "GeoTIFF", ".tif .tiff .gtif .gtiff .tf8 .btf",
-     "Reading GeoTIFF grid...", openTifInput, openTifOutput, !layers, !prjFile, !prjText, geoKeys},
+     "Reading GeoTIFF grid...", openTifInput, openTifOutput, !prjFile, !prjText, geoKeys},
     // Chosen by its code alone.
     {GRID_FORMAT_GDAL, "GDAL Grid", "GDAL Grid", ".tif", "Reading Grid using GDAL...",
-     openGdalInput, openGdalOutput, !layers, !prjFile, prjText, geoKeys},
-    {GRID_FORMAT_GIS, "GIS", "Vector File", ".gis", "", nullptr, openGisOutput, !layers, !prjFile,
-     prjText},
+     openGdalInput, openGdalOutput, !prjFile, prjText, geoKeys},
+    {GRID_FORMAT_GIS, "GIS", "Vector File", ".gis", "", nullptr, openGisOutput, !prjFile, prjText},
     {GRID_FORMAT_WRR, "WRR", "WaterRide Raster", ".wrr", "", nullptr, openWrrOutput},
     {GRID_FORMAT_VGO, "VGO", "VORTAN Grid Output", ".vgo", "", nullptr, openVgoOutput},
     {GRID_FORMAT_METDESK, "METDESK", "MetDesk", ".metdesk", "", nullptr, nullptr},
@@ -61,16 +59,6 @@ const GridFormat* gridFormat(int code) {
   const auto* found =
       std::ranges::find_if(formats, [code](const GridFormat& row) { return row.code == code; });
   return found == std::end(formats) ? nullptr : found;
-}
-
-LayerReference gridLayerReference(std::string_view name) {
-  static const std::vector<std::string_view> extensions = [] {
-    std::vector<std::string_view> list;
-    for (const GridFormat& format : formats)
-      if (format.hasLayers) list.push_back(format.extension());
-    return list;
-  }();
-  return splitLayerReference(name, extensions);
 }
 
 }  // namespace vortan

@@ -27,7 +27,6 @@
 
 #include "common/files/data_name.h"
 #include "common/files/file_unit.h"
-#include "common/files/layer_reference.h"
 #include "grid/grid.h"
 #include "grid/parameters.h"
 
@@ -120,7 +119,6 @@ struct GridFormat {
   // nullptr: it can't be read or written. They get the name of the file, without a layer's.
   std::unique_ptr<GridReader> (*openInput)(const std::string& file);
   std::unique_ptr<GridWriter> (*openOutput)(const std::string& file);
-  bool hasLayers = false;   // "run.nc >> depth"
   bool hasPrjFile = false;  // holds the projection, beside the grid; the grid layer looks after it
   bool hasPrjText = false;  // the same text, in the grid's own file
   bool hasGeoKeys = false;  // the tags of a GeoTIFF
@@ -129,9 +127,6 @@ struct GridFormat {
 };
 std::span<const GridFormat> gridFormats();
 const GridFormat* gridFormat(int code);  // nullptr: no such code
-
-// The file and the layer that a grid's name stands for.
-LayerReference gridLayerReference(std::string_view name);
 
 std::unique_ptr<GridReader> openAscInput(const std::string& file);
 std::unique_ptr<GridWriter> openAscOutput(const std::string& file);

@@ -5,7 +5,6 @@
 #include <cstdint>
 #include <memory>
 #include <span>
-#include <string>
 #include <vector>
 
 #include "grid/formats.h"
@@ -15,7 +14,7 @@ namespace vortan {
 
 class GridStack {
  public:
-  explicit GridStack(const std::vector<std::string>& names);
+  explicit GridStack(const std::vector<DataName>& names);
 
   std::size_t size() const { return inputs_.size(); }
   // That of each grid. Compare them before the first band is read: the first one's size counts.

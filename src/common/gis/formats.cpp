@@ -5,7 +5,6 @@
 #include "common/files/paths.h"
 #include "common/files/run.h"
 #include "common/text/text.h"
-#include "host/console.h"
 
 namespace vortan {
 namespace {
@@ -50,11 +49,6 @@ std::string withSpatialDatabase(std::string_view name) {
   return DataName(database, pathBaseName(whole)).text();
 }
 
-LayerReference gisLayerReference(std::string_view name) {
-  constexpr std::string_view withLayers[] = {".gpkg", ".nc"};
-  return splitLayerReference(strTrimRight(name), withLayers);
-}
-
 bool gisIsGpkgOrNcFile(const DataName& name) { return !name.layer.empty(); }
 
 GisFormat gisFormatFromFileName(const DataName& name, bool acceptTables) {
@@ -71,9 +65,7 @@ std::string givenLayerName(const std::string& typed, const DataName& input) {
   const DataName given = typed;
   const ExtensionRow* row = rowOf(given);
   if (!given.layer.empty() || (row && !row->isTable)) return typed;
-  const std::string revised = (row ? given.stem : typed) + input.format();
-  printLine("   Appending file extension - revised file: ", revised);
-  return revised;
+  return (row ? given.stem : typed) + input.format();
 }
 
 }  // namespace vortan

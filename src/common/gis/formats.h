@@ -1,7 +1,6 @@
 // The list of layer formats and the choice of one from a file name.
 #pragma once
 
-#include "common/files/layer_reference.h"
 #include "common/gis/backend.h"
 
 namespace vortan {
@@ -15,8 +14,6 @@ const LayerFormat& layerFormat(GisFormat format);
 
 // A name without extension is a layer in the GeoPackage of the run's settings, where there is one.
 std::string withSpatialDatabase(std::string_view name);
-// "roads.gpkg >> bridges"; other files have no layer.
-LayerReference gisLayerReference(std::string_view name);
 // Files that hold several layers or grids under names of their own.
 bool gisIsGpkgOrNcFile(const DataName& name);
 

@@ -1,6 +1,6 @@
 #include "tools/cellmorph/breakline_layers.h"
 
-#include "common/gis/layer_names.h"
+#include "common/gis/formats.h"
 #include "common/text/text.h"
 
 namespace vortan::cellmorph {
@@ -22,11 +22,11 @@ std::vector<GisField> breaklineFields() {
 }
 
 std::string breaklineLayerName(std::string_view name, std::string_view ending) {
-  LayerName layer(name);
-  if (layer.extension != ".mif")
+  DataName layer = name;
+  if (gisFormatFromFileName(layer, false) != GisFormat::mif)
     for (std::string* part : {&layer.stem, &layer.layer})
       if (strEqualNoCase(strRight(*part, 2), "_L")) part->resize(part->size() - 2);
-  return layer.with(ending);
+  return layer.beside(ending).text();
 }
 
 }  // namespace vortan::cellmorph

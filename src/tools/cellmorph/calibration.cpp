@@ -6,7 +6,6 @@
 #include "common/files/run.h"
 #include "common/files/text_files.h"
 #include "common/gis/features.h"
-#include "common/gis/layer_names.h"
 #include "common/gis/record.h"
 #include "common/text/free_format.h"
 #include "common/text/numbers.h"
@@ -68,14 +67,14 @@ struct Names {
 };
 
 Names outputNames(const Settings& settings) {
-  const LayerName points(settings.pointLayer);
+  const DataName points = settings.pointLayer;
   if (settings.outputName.empty())
-    return {points.with("_Res"), points.with("_Cn"), points.fileStem() + ".csv"};
-  printLine("\nUsing specified output file: ", settings.outputName);
-  const std::string results = givenLayerName(settings.outputName, points);
-  LayerName connectors(results);
-  connectors.extension = points.extension;
-  return {results, connectors.with("_Cn"), connectors.fileStem() + ".csv"};
+    return {points.beside("_Res").text(), points.beside("_Cn").text(), points.base() + ".csv"};
+  const std::string given = specifiedLayer(settings.outputName, points);
+  const DataName results = given;
+  const DataName connectors =
+      results.format() == points.format() ? results : results.stem + points.format();
+  return {given, connectors.beside("_Cn").text(), results.base() + ".csv"};
 }
 
 // A dBASE table has one type for all numbers.

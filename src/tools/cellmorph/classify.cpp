@@ -81,7 +81,7 @@ void writeClassNumbers(FileUnit& file, const Grid& grid) {
 void writeClassifiedAsc(const Settings& settings, const Grid& grid,
                         const std::vector<GridClass>& classes) {
   printLine("Writting .asc in classified format.");
-  const std::string& name = settings.output.name.file;
+  const std::string name = settings.output.file();
   OutputText file = OutputText::claimed(name);
   write_asc_header(*file, name, grid);
   writeClassTable(*file, classes, settings.colours);
@@ -94,13 +94,13 @@ void writeClassifiedAsc(const Settings& settings, const Grid& grid,
 
 void classify(const Settings& settings) {
   printLine("\nClassifying  grid.");
-  if (settings.inputFiles.size() > 1)
+  if (settings.inputs.size() > 1)
     failRun("ERROR - Only a single grid file accepted for \"-classify\" option.");
   if (settings.colours && !settings.classifiedAsc)
     printLine("WARNING - Must specify \"-grc\" to get classified .asc grid.");
 
   printLine("\nLoading grid data...");
-  const std::string& name = settings.inputFiles.front();
+  const DataName& name = settings.inputs.front();
   Grid grid = readGrid(name, {.memoryFor = {"storing input grid", "storing output grid"},
                               .announcement = "Reading data..."});
   printLine("   Done.");
@@ -114,7 +114,7 @@ void classify(const Settings& settings) {
 
   if (!settings.classifiedAsc)
     return writeGrids(settings, grid, {{"clssified grid", "", grid.values}});
-  if (settings.output.format->code != GRID_FORMAT_ASC)
+  if (settings.outputFormat->code != GRID_FORMAT_ASC)
     failRun("ERROR - \"-grc\" option only valid, if outputting to a .asc grid.");
   writeClassifiedAsc(settings, grid, classes);
 }

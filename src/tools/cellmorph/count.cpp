@@ -14,7 +14,7 @@ namespace vortan::cellmorph {
 
 void countWetCells(const Settings& settings) {
   printLine("\nLoading grid data...");
-  const std::string& name = settings.inputFiles.front();
+  const DataName& name = settings.inputs.front();
   const Grid grid = readGrid(name, {.memoryFor = {"storing input grid"}});
 
   printLine("\nCounting number of wet cells.");
@@ -27,7 +27,7 @@ void countWetCells(const Settings& settings) {
   appendFixed(result, count, 14);
   printLine("\n", result);
 
-  const std::string stem = gridStem(name);
+  const std::string stem = name.base();
   OutputText file(settings.outputName.empty() ? stem + "_count.txt" : settings.outputName);
   file->writeLine(joined("Input grid file: ", stem));
   file->writeLine(result);

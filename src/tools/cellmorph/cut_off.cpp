@@ -11,23 +11,23 @@ namespace vortan::cellmorph {
 
 void cutOff(const Settings& settings) {
   printLine("Processing cutoff option.");
-  const std::vector<std::string>& names = settings.inputFiles;
+  const std::vector<DataName>& names = settings.inputs;
   const bool hasSecond = names.size() > 1;
   if (hasSecond)
-    printLine("\nMore than one input file specified, using \"", names[0],
+    printLine("\nMore than one input file specified, using \"", names[0].text(),
               "\" for setting cutoff depth / threshold.");
   if (settings.outputIsThirdName)
     printLine("   Using third filename as output: \"", settings.outputName, "\".");
   refuseThirdInput(names, "ERROR - More than three files specified with the cutoff depth option.");
 
   const Grid depths = readGrid(names[0], {.memoryFor = {"storing grid 1", "storing output grid"},
-                                          .announcement = "Reading: " + names[0]});
+                                          .announcement = "Reading: " + names[0].text()});
   const float threshold = settings.cutOff;
   GridCells kept;
   if (hasSecond) {
     printMemory(depths, "storing grid 2");
     const Grid values =
-        readGrid(names[1], {.announcement = "Reading: " + names[1], .matching = &depths});
+        readGrid(names[1], {.announcement = "Reading: " + names[1].text(), .matching = &depths});
     printLine("\nProcessing Row:");
     kept = cellwise(depths, values,
                     [=](float depth, float value) { return depth >= threshold ? value : noValue; });
@@ -40,9 +40,8 @@ void cutOff(const Settings& settings) {
   writeGrids(settings, depths, {{"output", "", kept}});
 }
 
-std::string cutOffName(const Settings& settings) {
-  const std::vector<std::string>& names = settings.inputFiles;
-  return joined(gridStem(names.back()), names.size() > 1 ? "_filtered" : "_cd",
+std::string cutOffName(const Settings& settings, const std::vector<DataName>& inputs) {
+  return joined(inputs.back().base(), inputs.size() > 1 ? "_filtered" : "_cd",
                 strFromReal(settings.cutOff));
 }
 

@@ -17,16 +17,16 @@ constexpr float wetInSecond = -99.0F;
 
 void difference(const Settings& settings) {
   printLine("Processing \"-dif\" option.");
-  const std::vector<std::string>& names = settings.inputFiles;
+  const std::vector<DataName>& names = settings.inputs;
   if (names.size() < 2) failRun("ERROR - Must specify at least two grid files for -dif options.");
   refuseThirdInput(names, "ERROR - A maximum of three grids are used for -dif options.");
 
   const Grid after =
       readGrid(names[0], {.memoryFor = {"storing grid 1", "storing grid 2",
                                         "storing difference grid", "storing wet/dry grid"},
-                          .announcement = "Reading: " + names[0]});
+                          .announcement = "Reading: " + names[0].text()});
   const Grid before =
-      readGrid(names[1], {.announcement = "Reading: " + names[1], .matching = &after});
+      readGrid(names[1], {.announcement = "Reading: " + names[1].text(), .matching = &after});
 
   printLine("\nProcessing difference calculations...");
   printLine("\nProcessing row:");
@@ -56,9 +56,8 @@ void difference(const Settings& settings) {
   printLine();
 }
 
-std::string differenceName(const Settings& settings) {
-  const std::vector<std::string>& names = settings.inputFiles;
-  return joined(gridStem(names.front()), " - ", gridBaseName(names.back()));
+std::string differenceName(const Settings&, const std::vector<DataName>& inputs) {
+  return joined(inputs.front().base(), " - ", inputs.back().baseName());
 }
 
 }  // namespace vortan::cellmorph

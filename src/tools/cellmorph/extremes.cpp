@@ -32,15 +32,15 @@ void extremes(const Settings& settings) {
   if (!hasSources) printLine("\nSupressing source grid following \"-src\" option.");
 
   ReadSteps steps{.memoryFor = {"external grid", "storing maximum / minimum values data"},
-                  .announcement = "Processing: " + settings.inputFiles.front()};
+                  .announcement = "Processing: " + settings.inputs.front().text()};
   if (hasSources) steps.memoryFor.push_back("storing maximums / minimum source data");
 
   Grid best, grid;
   GridCells sources;
   float number = 0.0F;
-  for (const std::string& name : settings.inputFiles) {
+  for (const DataName& name : settings.inputs) {
     if (number > 0.0F) {
-      printLine("\nProcessing: ", name);
+      printLine("\nProcessing: ", name.text());
       steps = {.matching = &best};
     }
     grid = readGrid(name, steps, std::move(grid.values));
@@ -59,7 +59,7 @@ void extremes(const Settings& settings) {
   writeGrids(settings, best,
              {{"maximum / minimum values", "", best.values},
               {"maximum / minimum source file", "_src", sources}});
-  writeSourceLegend(settings.output.companion("_src_legend.csv"), settings.inputFiles);
+  writeSourceLegend(settings.output.base() + "_src_legend.csv", settings.inputs);
 }
 
 }  // namespace vortan::cellmorph

@@ -13,7 +13,7 @@ namespace vortan::cellmorph {
 void floodExtent(const Settings& settings) {
   constexpr float dry = 0.0001F;
   printLine("\nLoading grid data...");
-  const std::string& name = settings.inputFiles.front();
+  const DataName& name = settings.inputs.front();
   const Grid grid = readGrid(name, {.memoryFor = {"storing input grid", "storing output grid"}});
 
   printLine("\nCreating flood extent.");

@@ -11,12 +11,12 @@ namespace vortan::cellmorph {
 void fuzzyMap(const Settings& settings) {
   printLine("\nLoading header info...");
   Grid wet;
-  for (const std::string& name : settings.inputFiles) {
+  for (const DataName& name : settings.inputs) {
     const bool first = wet.values.empty();
-    if (!first) printLine("\nProcessing: ", name);
+    if (!first) printLine("\nProcessing: ", name.text());
     const Grid grid =
         first ? readGrid(name, {.memoryFor = {"storing input grid", "storing output grid"},
-                                .announcement = "Processing: " + name})
+                                .announcement = "Processing: " + name.text()})
               : readGrid(name, {.matching = &wet});
     if (first) wet = Grid(grid, noValue);
     printLine("\nProcessing row:");
@@ -29,7 +29,7 @@ void fuzzyMap(const Settings& settings) {
 
   printLine("\nScaling by number of files...");
   printLine("\nProcessing row:");
-  const auto files = static_cast<float>(settings.inputFiles.size());
+  const auto files = static_cast<float>(settings.inputs.size());
   GridCells shares = cellwise(wet, [=](float count) { return count / files; });
 
   writeGrids(settings, wet, {{"fuzzy values", "", shares}});

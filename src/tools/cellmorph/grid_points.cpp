@@ -185,8 +185,7 @@ Grid xyz_sort_to_grid(const Points& points, const Axis& x, const Axis& y) {
 
 void gridPoints(const Settings& settings) {
   printLine("\nProcessing \"-xyz\" option.");
-  const std::string& name = settings.inputFiles.front();
-  const Points points = readPoints(name);
+  const Points points = readPoints(settings.inputs.front().file());
 
   printLine("\nDeterming extents...");
   const Axis x(points, &XyzPoint::x), y(points, &XyzPoint::y);

@@ -51,19 +51,19 @@ std::string tableName(const Settings& settings) {
     return settings.outputName;
   }
   // "run_1.5m.asc" gives "run_1".
-  return pathStripExtension(gridStem(settings.inputFiles.front())) + "_histogram.csv";
+  return pathStripExtension(settings.inputs.front().base()) + "_histogram.csv";
 }
 
 }  // namespace
 
 void histogram(const Settings& settings) {
   printLine("\nCreating Historgram.");
-  if (settings.inputFiles.size() > 1)
+  if (settings.inputs.size() > 1)
     failRun("ERROR - Only a single grid file accepetd for \"-histogram\" option.");
 
   printLine("\nLoading grid data...");
-  const Grid grid = readGrid(settings.inputFiles.front(), {.memoryFor = {"storing input grid"},
-                                                           .announcement = "Reading data..."});
+  const Grid grid = readGrid(settings.inputs.front(), {.memoryFor = {"storing input grid"},
+                                                       .announcement = "Reading data..."});
   printLine("   Done.");
   const std::vector<GridClass> bins =
       readClasses(settings.classesFile, false, {"histogram bins", "bins", "Bins"});

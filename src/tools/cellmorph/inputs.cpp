@@ -19,7 +19,7 @@ double matchTolerance(const GridHeader& grid) { return std::min<double>(0.01F, 0
 
 }  // namespace
 
-Grid readGrid(const std::string& name, const ReadSteps& steps, GridCells memory) {
+Grid readGrid(const DataName& name, const ReadSteps& steps, GridCells memory) {
   const Stopwatch stopwatch(runTimes().reading);
   int id = gridOpenLayer(name, GridMode::input, steps.format);
   const GridHeader header = gridReadHeader(id);
@@ -33,21 +33,21 @@ Grid readGrid(const std::string& name, const ReadSteps& steps, GridCells memory)
 
 Grid readInputGrid(const Settings& settings) {
   printLine("\nLoading grid data...");
-  Grid grid = readGrid(settings.inputFiles[0],
+  Grid grid = readGrid(settings.inputs[0],
                        {.memoryFor = {"storing input grid"}, .announcement = "Reading data..."});
   printLine("   Done.");
   return grid;
 }
 
 void requireOneGrid(const Settings& settings) {
-  if (settings.inputFiles.size() > 1) failRun("ERROR - Only one input grid file supported.");
+  if (settings.inputs.size() > 1) failRun("ERROR - Only one input grid file supported.");
 }
 
-void refuseThirdInput(const std::vector<std::string>& inputFiles, std::string_view message) {
-  if (inputFiles.size() == 3)
+void refuseThirdInput(const std::vector<DataName>& inputs, std::string_view message) {
+  if (inputs.size() == 3)
     failRun("ERROR - Three input grids found where two are used.",
             "        Name the output with \"-out\".");
-  if (inputFiles.size() > 3) failRun(message);
+  if (inputs.size() > 3) failRun(message);
 }
 
 void printMemory(const GridHeader& grid, std::string_view text) {

@@ -22,7 +22,7 @@ struct ReadSteps {
 };
 
 // `memory` is that of a grid that isn't needed any more.
-Grid readGrid(const std::string& name, const ReadSteps& steps = {}, GridCells memory = {});
+Grid readGrid(const DataName& name, const ReadSteps& steps = {}, GridCells memory = {});
 // For operations along the objects of a layer: the first input. Those that take no further one say
 // so with requireOneGrid.
 Grid readInputGrid(const Settings& settings);
@@ -30,7 +30,7 @@ void requireOneGrid(const Settings& settings);
 
 // For operations on two grids: the third name typed is the output, so a third input came from a
 // wildcard. `message` is for more than three.
-void refuseThirdInput(const std::vector<std::string>& inputFiles, std::string_view message);
+void refuseThirdInput(const std::vector<DataName>& inputs, std::string_view message);
 
 void printMemory(const GridHeader& grid, std::string_view text);
 

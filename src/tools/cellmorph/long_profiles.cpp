@@ -7,7 +7,7 @@
 #include "common/geometry/lines.h"
 #include "common/geometry/measures.h"
 #include "common/gis/features.h"
-#include "common/gis/layer_names.h"
+#include "common/gis/formats.h"
 #include "common/gis/record.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -103,20 +103,17 @@ void writeSamples(FeatureWriter& check, const std::vector<ProfilePoint>& profile
 // ---- Names and files
 
 std::string checkLayerName(const Settings& settings) {
-  const LayerName lines(settings.profileLayer);
-  if (settings.outputName.empty()) return lines.with("_LP_check");
-  printLine("\nUsing specified output file: ", settings.outputName);
-  return givenLayerName(settings.outputName, lines);
+  const DataName lines = settings.profileLayer;
+  return settings.outputName.empty() ? lines.beside("_LP_check").text()
+                                     : specifiedLayer(settings.outputName, lines);
 }
 
 // What the names of the profiles begin with.
 std::string profileStem(const Settings& settings) {
-  if (!settings.outputName.empty()) {
-    printLine("\nUsing specified output file: ", settings.outputName);
-    return LayerName(settings.outputName).stem;
-  }
-  const LayerName lines(settings.profileLayer);
-  return lines.layer.empty() ? lines.stem : lines.layer;
+  const DataName lines = settings.profileLayer;
+  if (settings.outputName.empty()) return lines.layer.empty() ? lines.stem : lines.layer;
+  printLine("\nUsing specified output file: ", settings.outputName);
+  return DataName(givenLayerName(settings.outputName, lines)).stem;
 }
 
 void writeProfile(const std::string& name, const std::vector<ProfilePoint>& profile) {

@@ -11,7 +11,7 @@ namespace vortan::cellmorph {
 
 void multiply(const Settings& settings) {
   printLine("\nProcessing multiply option.");
-  const std::vector<std::string>& names = settings.inputFiles;
+  const std::vector<DataName>& names = settings.inputs;
   if (names.size() < 2) failRun("ERROR - Multiply function requires two input grids.");
   refuseThirdInput(names, "ERROR - More than three files specified with the mulitply option.");
   printLine("\nTwo input grids specified.");
@@ -19,10 +19,10 @@ void multiply(const Settings& settings) {
     printLine("   Using third filename as output: \"", settings.outputName, "\".");
 
   const Grid grid = readGrid(names[0], {.memoryFor = {"storing grid 1", "storing output grid"},
-                                        .announcement = "Reading: " + names[0]});
+                                        .announcement = "Reading: " + names[0].text()});
   printMemory(grid, "storing grid 2");
   const Grid second =
-      readGrid(names[1], {.announcement = "Reading: " + names[1], .matching = &grid});
+      readGrid(names[1], {.announcement = "Reading: " + names[1].text(), .matching = &grid});
   printLine("\nProcessing Row:");
   GridCells product = cellwise(grid, second, [](float a, float b) { return a * b; });
   printLine("\n   Done.");
@@ -30,9 +30,8 @@ void multiply(const Settings& settings) {
   writeGrids(settings, grid, {{"output", "", product}});
 }
 
-std::string productName(const Settings& settings) {
-  const std::vector<std::string>& names = settings.inputFiles;
-  return joined(gridStem(names.front()), "_mlt_", gridBaseName(names.back()));
+std::string productName(const Settings&, const std::vector<DataName>& inputs) {
+  return joined(inputs.front().base(), "_mlt_", inputs.back().baseName());
 }
 
 }  // namespace vortan::cellmorph

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "tools/cellmorph/settings.h"
 
@@ -36,11 +37,11 @@ void transform(const Settings& settings);
 void trim(const Settings& settings);
 
 // What their grids are called without -out, where that takes more than a suffix.
-std::string convertedName(const Settings& settings);
-std::string cutOffName(const Settings& settings);
-std::string differenceName(const Settings& settings);
-std::string productName(const Settings& settings);
-std::string resizedName(const Settings& settings);
+std::string convertedName(const Settings& settings, const std::vector<DataName>& inputs);
+std::string cutOffName(const Settings& settings, const std::vector<DataName>& inputs);
+std::string differenceName(const Settings& settings, const std::vector<DataName>& inputs);
+std::string productName(const Settings& settings, const std::vector<DataName>& inputs);
+std::string resizedName(const Settings& settings, const std::vector<DataName>& inputs);
 
 // Finds the files of the operation that was asked for and runs it.
 void runOperation(Settings settings);

@@ -1,7 +1,6 @@
 #include "tools/cellmorph/options.h"
 
 #include "common/files/command_line.h"
-#include "common/files/layer_reference.h"
 #include "common/files/paths.h"
 #include "common/files/questions.h"
 #include "common/files/run.h"

@@ -2,21 +2,15 @@
 
 #include <algorithm>
 
-#include "common/files/paths.h"
 #include "common/files/run.h"
 #include "common/text/text.h"
 #include "grid/layers.h"
 
 namespace vortan::cellmorph {
 
-using Names = std::vector<std::string>;
+using Names = std::vector<DataName>;
 
 namespace {
-
-std::string keyOf(const LayerReference& name) {
-  if (name.layer.empty()) return pathCanonical(pathStripExtension(name.file));
-  return joined(pathCanonical(name.file), " >> ", name.layer);
-}
 
 // "" when the name has another end.
 std::string withoutSuffix(std::string name, std::string_view suffix) {
@@ -36,18 +30,8 @@ std::string_view takeWord(std::string_view& list) {
   return word;
 }
 
-std::string outputName(const Settings& settings, const OutputRule& rule, const Names& inputs) {
-  if (!settings.outputName.empty()) return settings.outputName;
-  if (rule.ground) return inputs.front();
-  if (!rule.name) return joined(gridStem(inputs.front()), rule.suffix);
-  Settings named = settings;
-  named.inputFiles = inputs;
-  return rule.name(named);
-}
-
 // By an option, by the extension of -out, or as the operation or its first input has it.
-const GridFormat& outputFormat(const Settings& settings, const OutputRule& rule,
-                               const Names& inputs) {
+const GridFormat& formatOf(const Settings& settings, const OutputRule& rule, const Names& inputs) {
   int code = settings.format;
   if (code == 0) code = gridFormatFromName(settings.outputName);
   if (code == 0) code = rule.usualFormat;
@@ -60,55 +44,67 @@ const GridFormat& outputFormat(const Settings& settings, const OutputRule& rule,
   return *format;
 }
 
-// The same name in every file that holds grids of the run.
-std::vector<GridPlace> outputPlaces(const Settings& settings, const OutputRule& rule,
-                                    const Names& inputs) {
-  const GridPlace place =
-      placeOf(outputName(settings, rule, inputs), outputFormat(settings, rule, inputs));
-  if (!settings.outputName.empty() || rule.fileSuffixes.empty()) return {place};
-  std::vector<GridPlace> places;
-  for (std::string_view rest = rule.fileSuffixes; !rest.empty();)
-    places.push_back(place.inFile(takeWord(rest)));
-  return places;
+DataName commonName(const Settings& settings, const OutputRule& rule, const Names& inputs,
+                    const GridFormat& format) {
+  if (!settings.outputName.empty()) return inFormat(settings.outputName, format);
+  if (rule.ground) return inFormat(inputs.front(), format);
+  const std::string name =
+      rule.name ? rule.name(settings, inputs) : joined(inputs.front().base(), rule.suffix);
+  return joined(name, format.extension());
 }
+
+// The same name in every file that holds grids of the run.
+Names outputsOf(const Settings& settings, const OutputRule& rule, const Names& inputs,
+                const GridFormat& format) {
+  const DataName output = commonName(settings, rule, inputs, format);
+  if (!settings.outputName.empty() || rule.fileSuffixes.empty()) return {output};
+  Names outputs;
+  for (std::string_view rest = rule.fileSuffixes; !rest.empty();)
+    outputs.push_back(output.inFile(takeWord(rest)));
+  return outputs;
+}
+
+std::string placeOfFile(const DataName& name) { return DataName(name.file(), "").place(); }
 
 }  // namespace
 
-GridPlace outputPlace(const Settings& settings, const OutputRule& rule, const Names& inputs) {
-  return outputPlaces(settings, rule, inputs).front();
+void settleOutput(Settings& settings, const OutputRule& rule) {
+  settings.outputFormat = &formatOf(settings, rule, settings.inputs);
+  settings.output = outputsOf(settings, rule, settings.inputs, *settings.outputFormat).front();
 }
 
 OwnOutputs::OwnOutputs(const Settings& settings, const OutputRule& rule, const Names& inputs)
-    : rule_(rule),
-      format_(outputFormat(settings, rule, inputs)),
-      isNamed_(!settings.outputName.empty()) {
+    : rule_(rule), isNamed_(!settings.outputName.empty()) {
+  const GridFormat& format = formatOf(settings, rule, inputs);
   const auto add = [&](const Names& of) {
-    for (const GridPlace& place : outputPlaces(settings, rule, of)) {
-      names_.insert(keyOf(place.name));
-      if (format_.hasLayers) files_.insert(pathCanonical(place.name.file));
+    for (const DataName& output : outputsOf(settings, rule, of, format)) {
+      places_.insert(output.place());
+      if (!output.layer.empty()) files_.insert(placeOfFile(output));
     }
   };
   if (isNamed_) {
     add(inputs);
     return;
   }
-  for (const std::string& input : inputs) add({input});
+  for (const DataName& input : inputs) add({input});
   constexpr std::size_t most = 12;  // an operation on two grids refuses as many
   if (rule.inputs != OutputRule::Inputs::two || inputs.size() > most) return;
-  for (const std::string& first : inputs)
-    for (const std::string& second : inputs) add({first, second});
+  for (const DataName& first : inputs)
+    for (const DataName& second : inputs) add({first, second});
 }
 
-bool OwnOutputs::hold(const std::string& input, bool isTyped) const {
-  if (gridFormatFromName(input) != format_.code) return false;
-  const LayerReference name = gridLayerReference(input);
-  const std::string key = keyOf(name);
+bool OwnOutputs::hold(const DataName& input, bool isTyped) const {
   const bool hasCommonName = !rule_.suffix.empty() || rule_.name;
-  if (hasCommonName && names_.contains(key)) return !(isTyped && isNamed_);
+  if (hasCommonName && places_.contains(input.place())) return !(isTyped && isNamed_);
   // A wildcard finds the file, which holds further grids only.
-  if (files_.contains(pathCanonical(name.file)) && !gridHasLayer(input)) return true;
-  for (std::string_view rest = rule_.others; !rest.empty();)
-    if (names_.contains(withoutSuffix(key, takeWord(rest)))) return true;
+  if (!input.layer.empty() && files_.contains(placeOfFile(input)) && !gridHasLayer(input))
+    return true;
+  for (std::string_view rest = rule_.others; !rest.empty();) {
+    DataName common = input;
+    std::string& name = common.layer.empty() ? common.stem : common.layer;
+    name = withoutSuffix(name, takeWord(rest));
+    if (!name.empty() && places_.contains(common.place())) return true;
+  }
   return false;
 }
 

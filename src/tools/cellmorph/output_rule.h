@@ -13,9 +13,9 @@ namespace vortan::cellmorph {
 // operations.cpp has one for each operation that writes any.
 struct OutputRule {
   // Without -out: what stands behind the name of the first input, or a function that gives the
-  // whole name. Neither: no grid has the common name alone.
+  // whole name. Both are without extension. Neither: no grid has the common name alone.
   std::string_view suffix = {};
-  std::string (*name)(const Settings& settings) = nullptr;
+  std::string (*name)(const Settings& settings, const std::vector<DataName>& inputs) = nullptr;
   // What stands behind the common name in those of further grids, with blanks between. "#" is a
   // number.
   std::string_view others = {};
@@ -36,25 +36,21 @@ struct OutputRule {
   bool formatAdvice = false;  // "... To set use -asc or -flt."
 };
 
-// Where the grid with the common name goes. Ends the run when none can be written in that format.
-GridPlace outputPlace(const Settings& settings, const OutputRule& rule,
-                      const std::vector<std::string>& inputs);
+// Fills output and outputFormat. Ends the run when no grid can be written in that format.
+void settleOutput(Settings& settings, const OutputRule& rule);
 
 // All names that a run gives to its grids. When it is repeated, they lie among its inputs.
 class OwnOutputs {
  public:
-  OwnOutputs(const Settings& settings, const OutputRule& rule,
-             const std::vector<std::string>& inputs);
+  OwnOutputs(const Settings& settings, const OutputRule& rule, const std::vector<DataName>& inputs);
 
   // A typed name that is also the one after -out was meant: a running maximum.
-  bool hold(const std::string& input, bool isTyped) const;
+  bool hold(const DataName& input, bool isTyped) const;
 
  private:
   const OutputRule& rule_;
-  const GridFormat& format_;
-  bool isNamed_;  // by -out
-  std::set<std::string> names_;
-  std::set<std::string> files_;  // in formats with layers
+  bool isNamed_;                          // by -out
+  std::set<std::string> places_, files_;  // files: of formats with layers
 };
 
 }  // namespace vortan::cellmorph

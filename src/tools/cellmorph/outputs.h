@@ -14,7 +14,7 @@ namespace vortan::cellmorph {
 
 // Writes one grid without a word about it. A file of layers stays open for more, until the run
 // ends.
-void writeGrid(const Settings& settings, const GridPlace& place, GridHeader header,
+void writeGrid(const Settings& settings, const DataName& name, GridHeader header,
                std::span<float> values, const GridLayer& layer = {});
 
 struct GridOutput {
@@ -27,6 +27,6 @@ void writeGrids(const Settings& settings, const GridHeader& header,
                 std::initializer_list<GridOutput> grids);
 
 // The table that tells which input a number in a source grid stands for.
-void writeSourceLegend(const std::string& name, const std::vector<std::string>& inputFiles);
+void writeSourceLegend(const std::string& name, const std::vector<DataName>& inputs);
 
 }  // namespace vortan::cellmorph

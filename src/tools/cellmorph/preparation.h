@@ -6,7 +6,7 @@
 
 namespace vortan::cellmorph {
 
-// Fills inputFiles and output. Operations that write no grids have no rule.
+// Fills inputs, output and outputFormat. Operations that write no grids have no rule.
 void settleFiles(Settings& settings, const OutputRule* rule);
 // The projection of -a_srs, in the form that the output's format has.
 void takeGivenProjection(Settings& settings);

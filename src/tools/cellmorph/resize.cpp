@@ -76,13 +76,13 @@ void printSizes(double size, int factor, double newSize) {
 
 void resize(const Settings& settings) {
   printLine("\nResizing grid.");
-  if (settings.inputFiles.size() > 1)
+  if (settings.inputs.size() > 1)
     failRun("ERROR - More than one grid file specified with the resize option.");
   const int factor = settings.resizeFactor;
   if (factor < 1) failRun("ERROR - The factor of the resize option must be 1 or more.");
 
   printLine("\nLoading grid data...");
-  const std::string& name = settings.inputFiles.front();
+  const DataName& name = settings.inputs.front();
   const Grid grid = readGrid(name, {.memoryFor = {"storing input grid"}});
   GridHeader header = grid;
   header.rows = (grid.rows + factor - 1) / factor;
@@ -104,9 +104,8 @@ void resize(const Settings& settings) {
   writeGrids(settings, header, {{"resized grid", "", result.values}});
 }
 
-std::string resizedName(const Settings& settings) {
-  return joined(gridStem(settings.inputFiles.front()), "_resize",
-                strFromInt(settings.resizeFactor));
+std::string resizedName(const Settings& settings, const std::vector<DataName>& inputs) {
+  return joined(inputs.front().base(), "_resize", strFromInt(settings.resizeFactor));
 }
 
 }  // namespace vortan::cellmorph

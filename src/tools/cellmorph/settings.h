@@ -54,12 +54,13 @@ struct Settings {
 
   // Inputs and outputs.
   std::vector<std::string> inputNames;  // as typed
-  std::vector<std::string> inputFiles;  // the files they stand for: what operations read
-  std::string outputName;               // blank without -out
+  std::vector<DataName> inputs;         // the grids and files they stand for: what operations read
+  std::string outputName;               // as typed after -out; may be blank
   bool outputIsThirdName = false;       // it was the third name typed, not -out
   bool asc = false, flt = false, tif = false, gpkg = false, nc = false, cog = false;
-  int format = 0;                          // of grids, by one of these; 0: none was given
-  GridPlace output;                        // where grids go
+  int format = 0;   // of grids, by one of these; 0: none was given
+  DataName output;  // the grid, or what the names of several begin with
+  const GridFormat* outputFormat = nullptr;
   GridProjection projection;               // that they take when their inputs have none
   GridProjection ownProjection;            // that they take in any case: -a_srs
   std::vector<std::string> createOptions;  // for every gridWriteHeader

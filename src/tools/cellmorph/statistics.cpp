@@ -23,11 +23,11 @@ std::string text(std::int64_t number) { return strFromInt(number); }
 
 // The ranks that are asked for, each once. The median is one of them.
 std::vector<int> selectRanks(const Settings& settings, int medianRank) {
-  const int grids = static_cast<int>(settings.inputFiles.size());
+  const int grids = static_cast<int>(settings.inputs.size());
   std::vector<int> ranks = settings.ranks;
   if (settings.allRanks) {
     printLine("Processing all ", text(grids), " ranks");
-    ranks.resize(settings.inputFiles.size());
+    ranks.resize(settings.inputs.size());
     std::iota(ranks.begin(), ranks.end(), 1);
   }
   if (medianRank > 0) {
@@ -46,17 +46,17 @@ std::vector<int> selectRanks(const Settings& settings, int medianRank) {
 
 // The outputs can have one no-data value only. Values that are no usual numbers are replaced
 // anyway.
-void checkNoData(const GridStack& stack, const std::vector<std::string>& names) {
+void checkNoData(const GridStack& stack, const std::vector<DataName>& names) {
   const double first = stack.header().noData;
   for (std::size_t i = 1; i < stack.size(); ++i) {
     const double other = stack.header(i).noData;
     if (!isUsualNoData(first) || !isUsualNoData(other) || std::abs(first - other) <= 0.01) continue;
-    failRun(joined("ERROR - \"NODATA_value\" data does not match for grid ", names[0], " and ",
-                   names[i]));
+    failRun(joined("ERROR - \"NODATA_value\" data does not match for grid ", names[0].text(),
+                   " and ", names[i].text()));
   }
 }
 
-GridStack openGrids(const std::vector<std::string>& names) {
+GridStack openGrids(const std::vector<DataName>& names) {
   GridStack stack(names);
   for (std::size_t i = 1; i < stack.size(); ++i) check_grids_match(stack.header(), stack.header(i));
   checkNoData(stack, names);
@@ -105,10 +105,11 @@ void takeWetShare(const CellBlock& block, GridCells& share) {
 }
 
 std::string legendName(const Settings& settings) {
-  if (settings.outputName.empty()) return gridStem(settings.inputFiles.front()) + "_Src_legend.csv";
-  return settings.output.format->hasLayers
-             ? settings.output.companion("_src_legend.csv", "_srs_legend.csv")
-             : settings.output.companion("_Src_legend.csv");
+  if (settings.outputName.empty()) return settings.inputs.front().base() + "_Src_legend.csv";
+  const DataName& output = settings.output;
+  return output.base() + (output.layer.empty()  ? "_Src_legend.csv"
+                          : output.isOwnLayer() ? "_src_legend.csv"
+                                                : "_srs_legend.csv");
 }
 
 // How a statistic is called in the names of its files and in the lines about them.
@@ -144,7 +145,7 @@ struct Results {
     prepare(maximum, settings.statMax || settings.statAll);
     prepare(ranked, !ranks.empty());
     prepare(mean, settings.statMean || settings.statAll);
-    if (ranked) rankFinder.emplace(settings.inputFiles.size(), ranks.front());
+    if (ranked) rankFinder.emplace(settings.inputs.size(), ranks.front());
     if (mean) meanFinder.emplace(settings, header);
     if (settings.statFrac || settings.statAll)
       wetShare.resize(static_cast<std::size_t>(header.cellCount()));
@@ -165,7 +166,7 @@ void writeRanks(const Settings& settings, const GridHeader& header, Statistic& r
                 const std::vector<int>& ranks, int medianRank) {
   for (const int rank : ranks) {
     if (rank != ranks.front()) {
-      GridStack stack = openGrids(settings.inputFiles);
+      GridStack stack = openGrids(settings.inputs);
       const RankFinder finder(stack.size(), rank);
       readGrids(stack, [&](CellBlock& block) { finder.take(block, ranked); });
     }
@@ -177,20 +178,20 @@ void writeRanks(const Settings& settings, const GridHeader& header, Statistic& r
 }  // namespace
 
 void statistics(const Settings& settings) {
-  const int grids = static_cast<int>(settings.inputFiles.size());
+  const int grids = static_cast<int>(settings.inputs.size());
   printLine("\nProcessing Grid Stats.");
   if (grids < 2) failRun("ERROR - Expecting more than 1 grid for \"-stat\" option..");
   printLine("Processing stats from ", text(grids), " grids.");
   const int medianRank = settings.statMedian || settings.statAll ? grids / 2 + 1 : 0;
   const std::vector<int> ranks = selectRanks(settings, medianRank);
 
-  GridStack stack = openGrids(settings.inputFiles);
+  GridStack stack = openGrids(settings.inputs);
   const GridHeader header = stack.header();
   printLine("\nAllocating ", text(stack.cellsInMemory() / 250000),
             " Mb of memory for storing all grids.");
   Results results(settings, header, ranks);
   readGrids(stack, [&](CellBlock& block) { results.take(block); });
-  if (!settings.noSourceGrid) writeSourceLegend(legendName(settings), settings.inputFiles);
+  if (!settings.noSourceGrid) writeSourceLegend(legendName(settings), settings.inputs);
 
   if (results.minimum) {
     printLine("\nProcessing grid minimums...\nDone.");

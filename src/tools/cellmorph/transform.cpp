@@ -19,9 +19,9 @@ void transform(const Settings& settings) {
   appendFixed(line, c, 10, 4);
   printLine(line);
 
-  const std::string& name = settings.inputFiles.front();
+  const DataName& name = settings.inputs.front();
   const Grid grid = readGrid(name, {.memoryFor = {"storing input grid", "storing output grid"},
-                                    .announcement = "Reading: " + name});
+                                    .announcement = "Reading: " + name.text()});
   printLine("\nProcessing transformation....");
   printLine("\nProcessing Row:");
   GridCells result = cellwise(grid, [=](float x) {

@@ -4,7 +4,6 @@
 
 #include "common/files/paths.h"
 #include "common/gis/features.h"
-#include "common/gis/layer_names.h"
 #include "common/model/sections.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"

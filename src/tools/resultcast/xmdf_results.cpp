@@ -7,7 +7,6 @@
 
 #include "common/files/paths.h"
 #include "common/files/run.h"
-#include "common/gis/layer_names.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"

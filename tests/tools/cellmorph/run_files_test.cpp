@@ -93,12 +93,13 @@ TEST(InputGrids, LeaveOutSourceGridsOfOtherOperations) {
   folder.write("a.asc", asciiGrid({"1 2"}));
   folder.write("a_src.asc", asciiGrid({"9 9"}));
   folder.write("b_src.asc", asciiGrid({"3 1"}));  // belongs to no other grid
+  ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-conv", "-gpkg", "*.asc"}).status, 0);
   for (const std::vector<std::string>& inputs :
-       {std::vector<std::string>{"*.asc"}, {"a.asc", "a_src.asc", "b_src.asc"}}) {
+       {std::vector<std::string>{"*.asc"}, {"a.asc", "a_src.asc", "b_src.asc"}, {"*.gpkg"}}) {
     std::vector<std::string> arguments = {"-b", "-max", "-src", "-out", "max.flt"};
     arguments.insert(arguments.end(), inputs.begin(), inputs.end());
     const ProgramResult result = runIn(folder, "cellmorph", arguments);
-    EXPECT_TRUE(result.printed("   Left out: a_src.asc, a source grid.")) << result.output;
+    EXPECT_TRUE(result.printed(", a source grid.")) << result.output;
     EXPECT_EQ(rowsOf(folder.path("max.flt")), "3 2");
   }
 }
@@ -142,6 +143,33 @@ TEST(OutputGrids, AreNamedAsTyped) {
     const ProgramResult result = runIn(folder, "cellmorph", arguments);
     EXPECT_EQ(result.status, 0) << result.output;
     EXPECT_TRUE(folder.has(test.output)) << test.output << "\n" << result.output;
+  }
+}
+
+TEST(OutputGrids, ConvertedIntoTheirOwnFormatStandBesideTheInputs) {
+  const std::pair<std::string, std::vector<std::string>> cases[] = {{"d1", {"d1_conv"}},
+                                                                    {"d*", {"d1_conv", "d2_conv"}}};
+  for (const std::string format : {"nc", "gpkg"}) {
+    const std::string extension = "." + format;
+    for (const auto& [inputs, outputs] : cases) {
+      const TemporaryFolder folder;
+      folder.write("a.asc", asciiGrid({"1 2", "3 4"}));
+      for (const std::string name : {"d1", "d2"})  // each with a source grid
+        ASSERT_EQ(
+            runIn(folder, "cellmorph", {"-b", "-max", "-out", name + extension, "a.asc"}).status,
+            0);
+      const std::string before = folder.read("d1" + extension);
+      const std::size_t files = folder.names().size();
+      for (int run = 0; run < 2; ++run) {
+        const ProgramResult result =
+            runIn(folder, "cellmorph", {"-b", "-conv", "-" + format, inputs + extension});
+        EXPECT_EQ(result.status, 0) << result.output;
+        EXPECT_EQ(folder.read("d1" + extension), before);
+        EXPECT_EQ(folder.names().size(), files + outputs.size());
+        for (const std::string& name : outputs)
+          EXPECT_EQ(rowsOf(folder.path(name + extension)), "1 2|3 4");
+      }
+    }
   }
 }
 

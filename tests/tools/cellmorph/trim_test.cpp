@@ -81,6 +81,19 @@ TEST_F(CellmorphTrim, NamesEveryOutputApart) {
   }
 }
 
+TEST_F(CellmorphTrim, PutsAllRegionsIntoTheGeoPackageWhoseLayerIsNamed) {
+  writeRegions({{region("115 215, 145 215, 145 235, 115 235"), "A"},
+                {region("115 215, 125 215, 125 235, 115 235"), "B"}});
+  std::vector<std::string> names = folder.names();
+  names.insert(names.begin(), "cut.gpkg");
+  for (int i = 0; i < 2; ++i) {
+    ASSERT_EQ(run({"-trim", "regions.mif", "dem.asc", "-out", "cut.gpkg >> k"}).status, 0);
+    EXPECT_EQ(folder.names(), names);
+    EXPECT_EQ(readGridFile("GPKG:" + folder.path("cut.gpkg") + ":k_A").columns, 5);
+    EXPECT_EQ(readGridFile("GPKG:" + folder.path("cut.gpkg") + ":k_B").columns, 3);
+  }
+}
+
 TEST_F(CellmorphTrim, EndsWithAnErrorAndWithoutOutput) {
   const struct {
     Feature feature;

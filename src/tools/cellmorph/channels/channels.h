@@ -98,7 +98,7 @@ void xs_insert_vertices(std::vector<XS_SECTION_TYPE>& sections, float spacing,
                         float material = noValue);
 enum class GridUse { elevations, materials };
 // Samples take the values of the grid where it has any.
-void xs_sample_grid(const std::string& name, std::vector<XS_SECTION_TYPE>& sections, GridUse use,
+void xs_sample_grid(const DataName& name, std::vector<XS_SECTION_TYPE>& sections, GridUse use,
                     int format = GRID_FORMAT_UNKNOWN);
 // Those without a value get -9999. A WARNING counts those without an elevation.
 void fillGaps(std::vector<XS_SECTION_TYPE>& sections);

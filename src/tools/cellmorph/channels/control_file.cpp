@@ -4,7 +4,6 @@
 #include "common/files/paths.h"
 #include "common/files/run.h"
 #include "common/gis/formats.h"
-#include "common/gis/layer_names.h"
 #include "common/gis/spatial_database.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -152,7 +151,7 @@ void xs_write_sections_output(S& settings) {
     for (XS_SECTION_TYPE& section : lines.sections) section.file_index = 0;
   }
   std::vector<std::string> folders;
-  for (const std::string& name : names) folders.push_back(pathFolder(LayerName(name).stem));
+  for (const std::string& name : names) folders.push_back(pathFolder(DataName(name).stem));
   nameTables(lines, folders);
   if (settings.egc_write_xs) {
     if (settings.egc_material_output)
@@ -182,10 +181,10 @@ void writeNetworks(const S& settings, std::vector<XS_CHANNEL_TYPE>& channels) {
 
 void channels(const Settings& settings) {
   printLine("\nProcessing .egc File... ");
-  if (settings.inputFiles.size() > 1) failRun("ERROR - Only one .egc file can be specified.");
+  if (settings.inputs.size() > 1) failRun("ERROR - Only one .egc file can be specified.");
   printLine("\nInitialising cross-section array...\n   Done.");
   printLine("\nInitialising branches...\n   Done.");
-  const std::string& file = settings.inputFiles[0];
+  const std::string file = settings.inputs[0].file();
   printLine("\nOpening input .egc file: ", file);
   S egc;
   RiverLines& lines = egc.lines;

@@ -1,7 +1,6 @@
 // -xs: tables of cross-sections from grids, with the network between them.
 #include "common/files/output_file.h"
 #include "common/files/run.h"
-#include "common/gis/layer_names.h"
 #include "common/gpkg/catalogue.h"
 #include "common/text/text.h"
 #include "grid/layers.h"
@@ -14,9 +13,9 @@ namespace {
 
 void checkMaterials(const std::vector<std::string>& names) {
   for (const std::string& name : names) {
-    const LayerName layer(name);
-    if (layer.extension == ".mif" || layer.extension == ".shp" ||
-        (layer.extension == ".gpkg" && gpkgTableDataType(name) == GPKG_KIND::features))
+    const std::string format = DataName(name).format();
+    if (format == ".mif" || format == ".mid" || format == ".shp" ||
+        (format == ".gpkg" && gpkgTableDataType(name) == GPKG_KIND::features))
       failRun("ERROR - Vector materials not yet supported...");
   }
 }
@@ -60,11 +59,11 @@ void crossSections(const Settings& settings) {
   printLine("\nFinished writing 1d_xs file.");
 
   printLine("\nLoading header information from 1st elevation grid...");
-  int first = gridOpenLayer(settings.inputFiles[0], GridMode::input);
+  int first = gridOpenLayer(settings.inputs[0], GridMode::input);
   const auto cellSize = static_cast<float>(gridReadHeader(first).dx);
   gridCloseLayer(first);
   xs_insert_vertices(lines.sections, cellSize, settings.defaultN.value_or(noValue));
-  for (const std::string& grid : settings.inputFiles) {
+  for (const DataName& grid : settings.inputs) {
     printLine("\nLoading elevation grid data...");
     xs_sample_grid(grid, lines.sections, GridUse::elevations);
   }

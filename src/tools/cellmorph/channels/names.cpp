@@ -2,8 +2,8 @@
 #include <algorithm>
 #include <span>
 
+#include "common/files/data_name.h"
 #include "common/files/paths.h"
-#include "common/gis/layer_names.h"
 #include "common/messages/messages.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -26,17 +26,21 @@ std::string_view withoutLetter(std::string_view name) {
   return strEqualNoCase(strRight(name, 2), "_L") ? name.substr(0, name.size() - 2) : name;
 }
 
+// As it would be written: "A.MID" stands for "A.mif".
+DataName layerNamed(const std::string& text) {
+  DataName name = text;
+  name.extension = name.format() == ".mid" ? ".mif" : name.format();
+  return name;
+}
+
 // Whether an output of that name takes the place of an input.
-bool replaces(LayerName output, const LayerName& input) {
-  if (output.extension != ".mif") (output.layer.empty() ? output.stem : output.layer) += "_L";
-  return pathCanonical(output.stem + output.extension) ==
-             pathCanonical(input.stem + input.extension) &&
-         strEqualNoCase(output.layer, input.layer);
+bool replaces(const DataName& output, const DataName& input) {
+  return (output.extension == ".mif" ? output : output.with("_L")) == input;
 }
 
 std::string nameMadeFrom(const std::string& input, std::span<const std::string_view> old,
                          std::string_view beginning, const RiverLines& lines) {
-  LayerName name(input);
+  DataName name = layerNamed(input);
   const auto rename = [&](std::string_view part) {
     return withBeginning(name.extension == ".mif" ? part : withoutLetter(part), old, beginning);
   };
@@ -50,16 +54,14 @@ std::string nameMadeFrom(const std::string& input, std::span<const std::string_v
 }  // namespace
 
 std::string besideInputs(const std::string& name, const RiverLines& lines) {
-  const LayerName wanted(name);
-  LayerName free = wanted;
-  const auto isInput = [&](const std::string& input) { return replaces(free, LayerName(input)); };
+  const DataName wanted = layerNamed(name);
+  DataName free = wanted;
+  const auto isInput = [&](const std::string& input) { return replaces(free, layerNamed(input)); };
   for (int number = 2; std::ranges::any_of(lines.sectionLayers, isInput) ||
                        std::ranges::any_of(lines.branchLayers, isInput) ||
                        std::ranges::any_of(lines.flcLayers, isInput);
-       ++number) {
-    free = wanted;
-    (free.layer.empty() ? free.stem : free.layer) += joined("_", strFromInt(number));
-  }
+       ++number)
+    free = wanted.with(joined("_", strFromInt(number)));
   if (free.text() == wanted.text()) return name;
   msgWrite(1, joined("WARNING - This run reads \"", wanted.text(), "\"."),
            joined("          Writing \"", free.text(), "\" in its place."));

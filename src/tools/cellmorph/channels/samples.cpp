@@ -87,7 +87,7 @@ void xs_insert_vertices(std::vector<XS_SECTION_TYPE>& sections, float spacing, f
   printLine("   Done");
 }
 
-void xs_sample_grid(const std::string& name, std::vector<XS_SECTION_TYPE>& sections, GridUse use,
+void xs_sample_grid(const DataName& name, std::vector<XS_SECTION_TYPE>& sections, GridUse use,
                     int format) {
   const bool isElevation = use == GridUse::elevations;
   const Grid grid = readGrid(

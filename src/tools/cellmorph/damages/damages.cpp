@@ -8,7 +8,7 @@
 #include "common/files/run.h"
 #include "common/files/text_files.h"
 #include "common/gis/features.h"
-#include "common/gis/layer_names.h"
+#include "common/gis/formats.h"
 #include "common/gis/record.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -34,19 +34,18 @@ struct OutputNames {
   std::string layer, table;
 };
 
-OutputNames outputNames(const std::string& given, const LayerName& buildings) {
+OutputNames outputNames(const std::string& given, const DataName& buildings) {
   if (given.empty()) {
     const std::string ending = "_Damages";
     const std::string stem = buildings.layer.empty()
                                  ? buildings.stem
                                  : joined(pathFolder(buildings.stem), asFileName(buildings.layer));
-    return {buildings.with(ending), joined(stem, ending, ".csv")};
+    return {buildings.beside(ending).text(), joined(stem, ending, ".csv")};
   }
   printLine("\nUsing specified output file.");
-  const LayerName name(given);
-  if (name.extension == ".csv") return {given + buildings.extension, given};
-  if (!name.extension.empty()) return {given, name.fileStem() + ".csv"};
-  return {given + buildings.extension, given + ".csv"};
+  if (pathExtension(given) == ".csv") return {given + buildings.format(), given};
+  const std::string layer = givenLayerName(given, buildings);
+  return {layer, DataName(layer).base() + ".csv"};
 }
 
 std::vector<GisField> damageFields(const std::vector<DMG_RESULT_TYPE>& results) {
@@ -104,8 +103,8 @@ void dmg_write_gis(const OutputNames& names, const DamagesStudy& study,
 
 void damages(const Settings& settings) {
   printLine("\nDamage Calculation.");
-  if (settings.inputFiles.size() > 1) failRun("ERROR - Only one .dmg file can be specified.");
-  DamagesStudy study = readDamagesFile(settings.inputFiles[0]);
+  if (settings.inputs.size() > 1) failRun("ERROR - Only one .dmg file can be specified.");
+  DamagesStudy study = readDamagesFile(settings.inputs[0].file());
   if (study.layers.empty())
     failRun("ERROR - No buildings specified.  Please use \"Read GIS Building == \".");
 
@@ -123,7 +122,7 @@ void damages(const Settings& settings) {
   for (const DMG_RESULT_TYPE& result : study.results) dmg_calc_res(study, result, buildings);
   printLine("\nDone extracting results from grids");
 
-  const OutputNames names = outputNames(settings.outputName, LayerName(study.layers[0]));
+  const OutputNames names = outputNames(settings.outputName, study.layers[0]);
   printLine("\nOutput GIS File: ", names.layer);
   printLine("Output CSV File: ", names.table);
   dmg_write_gis(names, study, buildings);

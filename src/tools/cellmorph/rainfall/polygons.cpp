@@ -85,8 +85,8 @@ void writeCells(const Settings& run, const RF_SETTINGS_TYPE& rain, const GridHea
     factor.values[i] = gauge.f1;
   }
   const GridFormat& format = *gridFormat(rain.grid_format);
-  writeGrid(run, placeOf("rf_index", format), index, index.values);
-  writeGrid(run, placeOf("rf_fac", format), factor, factor.values);
+  writeGrid(run, inFormat("rf_index", format), index, index.values);
+  writeGrid(run, inFormat("rf_fac", format), factor, factor.values);
 }
 
 }  // namespace

@@ -31,13 +31,13 @@ class Outputs {
     int code = run.format;
     if (code <= 0) code = gridFormatFromName(run.outputName);
     if (code <= 0) code = rain.grid_format;
-    const std::string name =
-        run.outputName.empty() ? pathStripExtension(run.inputFiles[0]) : run.outputName;
-    run_.output = placeOf(name, *gridFormat(code));
+    const DataName name = run.outputName.empty() ? run.inputs[0].stem : run.outputName;
+    run_.outputFormat = gridFormat(code);
+    run_.output = inFormat(name, *run_.outputFormat);
     takeGivenProjection(run_);
     if (code == GRID_FORMAT_NC || rain.grid_format == GRID_FORMAT_NC) {
-      netcdf_ = placeOf(name, *gridFormat(GRID_FORMAT_NC));
-      printLine("\nOpening output .nc file: ", netcdf_->name.file);
+      netcdf_ = inFormat(name, *gridFormat(GRID_FORMAT_NC));
+      printLine("\nOpening output .nc file: ", netcdf_->file());
     }
     constexpr int unpacked = 1;  // which is fast, and any program reads it
     if (run.creationArgs.empty()) gridSetCompressionMethod(unpacked, GRID_FORMAT_NC);
@@ -64,14 +64,14 @@ class Outputs {
   }
 
  private:
-  bool hasOwnFiles() const { return run_.output.format->code != GRID_FORMAT_NC; }
+  bool hasOwnFiles() const { return run_.outputFormat->code != GRID_FORMAT_NC; }
   void writeNetcdfTotal(std::span<float> depth) {
     writeGrid(run_, *netcdf_, grid_, depth, {"total_rainfall_depth"});
   }
 
   Settings run_;
   GridHeader grid_;
-  std::optional<GridPlace> netcdf_;
+  std::optional<DataName> netcdf_;
 };
 
 GridHeader headerOf(const RF_SETTINGS_TYPE& rain) {
@@ -144,9 +144,9 @@ void fillSteps(const RainfallShares& shares, const std::vector<CURVE_TYPE>& hyet
 
 void rainfall(const Settings& settings) {
   printLine("\nRainfall interpolation to grid.");
-  if (settings.inputFiles.size() > 1)
+  if (settings.inputs.size() > 1)
     failRun("ERROR - Only one rainfall control file can be specified.");
-  const std::string& name = settings.inputFiles[0];
+  const std::string name = settings.inputs[0].file();
   printLine("\nRainfall control file: ", name);
   const RF_SETTINGS_TYPE rain = readRainfallFile(name);
   const GridHeader grid = headerOf(rain);

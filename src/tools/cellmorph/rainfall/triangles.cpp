@@ -124,10 +124,10 @@ GridCells rf_tin_factors(const RF_SETTINGS_TYPE& rain, const GridHeader& grid,
 }
 
 void writeTriangleNumbers(const Settings& run, const GridHeader& grid, GridCells& numbers) {
-  const std::string name = "rf_giit";
-  writeGrid(run, placeOf(name, *gridFormat(GRID_FORMAT_ASC)), grid, numbers);
-  if (run.output.format->code != GRID_FORMAT_ASC)
-    writeGrid(run, placeOf(name, *run.output.format), grid, numbers);
+  const DataName name = "rf_giit.asc";
+  writeGrid(run, name, grid, numbers);
+  if (run.outputFormat->code != GRID_FORMAT_ASC)
+    writeGrid(run, inFormat(name, *run.outputFormat), grid, numbers);
 }
 
 }  // namespace

@@ -33,17 +33,17 @@ void showInputs(const Settings& settings) {
     if (!usesDistance(settings))
       printLine("WARNING - The maximum extent is used with IDW interpolation only.");
   }
-  const std::span further = std::span(settings.inputFiles).subspan(1);
+  const std::span further = std::span(settings.inputs).subspan(1);
   printLine("   Number of grids to remap without interporation:  ",
             strFromInt(std::ssize(further)));
-  for (const std::string& name : further) printLine("   ", name);
+  for (const DataName& name : further) printLine("   ", name.text());
   if (settings.freeboard > 0.001F)
     printLine("\nAdding user specified freeboard of: ", strFromReal(settings.freeboard));
 }
 
 Grid readLevels(const Settings& settings) {
-  Grid levels = readGrid(settings.inputFiles.front(), {.memoryFor = {"storing water levels"},
-                                                       .announcement = "Reading WL data"});
+  Grid levels = readGrid(settings.inputs.front(), {.memoryFor = {"storing water levels"},
+                                                   .announcement = "Reading WL data"});
   printLine("Adding freeboard and setting wet/dry flags for modelled grid...");
   for (float& level : levels.values) level += settings.freeboard;
   printLine("   Done.");
@@ -81,8 +81,8 @@ CellFlags extentOf(const Settings& settings, const Grid& levels) {
 // In formats with layers, what is kept of the way to the result lies in another file.
 void writeStep(const Settings& settings, const GridHeader& header, std::string_view suffix,
                std::string_view file, std::span<float> values) {
-  const GridPlace place = placeOf(settings.inputFiles.front(), *settings.output.format);
-  writeGrid(settings, place.with(suffix).inFile(file), header, values);
+  const DataName name = inFormat(settings.inputs.front(), *settings.outputFormat);
+  writeGrid(settings, name.with(suffix).inFile(file), header, values);
 }
 
 // ---- The two methods
@@ -138,7 +138,7 @@ GridCells byDistance(const Settings& settings, const Grid& levels, const CellFla
     most = static_cast<std::int64_t>(double{*settings.bufferDistance} / ground.dx) + 1;
   printLine("\nExtending extent outward, maximum number of iterations: ", strFromInt(most));
   // All layers of a netCDF file have the same cells.
-  const bool isNetcdf = settings.output.format->code == GRID_FORMAT_NC;
+  const bool isNetcdf = settings.outputFormat->code == GRID_FORMAT_NC;
   runOutward(wet, ground.columns, most, [&](std::int64_t step, std::int64_t count) {
     if (step % 100 == 0) {
       GridCells levelsNow = wet.levels;
@@ -155,12 +155,12 @@ GridCells byDistance(const Settings& settings, const Grid& levels, const CellFla
 // ---- Further grids: hazard, velocity
 
 // As far as its name tells.
-std::string_view kindOf(const std::string& grid) {
-  const std::string name = pathFileName(grid);
+std::string_view kindOf(const DataName& grid) {
+  const std::string name = pathFileName(grid.text());
   return strContainsNoCase(name, "_h_") ? "level" : strContainsNoCase(name, "_d_") ? "depth" : "";
 }
 
-void checkMatch(const GridHeader& levels, const std::string& name) {
+void checkMatch(const GridHeader& levels, const DataName& name) {
   printLine("\nChecking grid extent matches water level grid...");
   int id = gridOpenLayer(name, GridMode::input);
   check_grids_match(levels, gridReadHeader(id));
@@ -169,17 +169,17 @@ void checkMatch(const GridHeader& levels, const std::string& name) {
 }
 
 // Those that can be carried over. The others are noted.
-std::vector<std::string> furtherGrids(const Settings& settings, const GridHeader& levels,
-                                      OneByOne& inputs) {
-  std::vector<std::string> names;
-  const std::string& levelGrid = settings.inputFiles.front();
-  for (const std::string& name : std::span(settings.inputFiles).subspan(1)) {
+std::vector<DataName> furtherGrids(const Settings& settings, const GridHeader& levels,
+                                   OneByOne& inputs) {
+  std::vector<DataName> names;
+  const DataName& levelGrid = settings.inputs.front();
+  for (const DataName& name : std::span(settings.inputs).subspan(1)) {
     const std::string_view kind = name == levelGrid ? "level" : kindOf(name);
     if (!kind.empty()) {
-      printLine("Skipping water ", kind, " grid: ", name);
+      printLine("Skipping water ", kind, " grid: ", name.text());
       continue;
     }
-    inputs.convert(name, [&] {
+    inputs.convert(name.text(), [&] {
       checkMatch(levels, name);
       names.push_back(name);
     });
@@ -196,11 +196,11 @@ void makeUnique(std::string& layer, std::set<std::string>& layers) {
     msgWrite(1, joined("WARNING - Layer ", wanted, " is there already. This one is ", layer));
 }
 
-void carryOver(const Settings& settings, const std::vector<std::string>& names,
+void carryOver(const Settings& settings, const std::vector<DataName>& names,
                const CellFlags& extent, const Grid& depths) {
   std::set<std::string> layers;
-  for (const std::string& name : names) {
-    printLine("Processing: ", name);
+  for (const DataName& name : names) {
+    printLine("Processing: ", name.text());
     Grid values = readGrid(name, {.announcement = "Reading grid data"});
     printLine("Using wet/dry flags of water level grid...");
     printLine("\nExtending output grid extent to match water level extent.");
@@ -209,12 +209,12 @@ void carryOver(const Settings& settings, const std::vector<std::string>& names,
     printLine("\nAssinging nearest grid results to DEM grid locations - Row:");
     GridCells result = nearestValues(values, depths);
 
-    GridPlace place = placeOf(name, *settings.output.format).with("_remap");
-    if (place.format->hasLayers) {
-      place.name.file = settings.output.name.file;
-      makeUnique(place.name.layer, layers);
+    DataName output = inFormat(name, *settings.outputFormat).with("_remap");
+    if (!output.layer.empty()) {
+      makeUnique(output.layer, layers);
+      output = {settings.output.file(), output.layer};
     }
-    writeGrid(settings, place, depths, result);
+    writeGrid(settings, output, depths, result);
   }
 }
 
@@ -225,13 +225,13 @@ void remap(const Settings& settings) {
   showInputs(settings);
   const Grid levels = readLevels(settings);
   OneByOne inputs;
-  const std::vector<std::string> further = furtherGrids(settings, levels, inputs);
+  const std::vector<DataName> further = furtherGrids(settings, levels, inputs);
   const CellFlags extent = extentOf(settings, levels);
 
   printLine("Reading DEM header...");
   Grid ground = readGrid(settings.demGrid, {.memoryFor = {"storing DEM", "processing"},
                                             .announcement = "Reading DEM data"});
-  ground.projection = gridReadProjection(settings.demGrid, *settings.output.format);
+  ground.projection = gridReadProjection(settings.demGrid, *settings.outputFormat);
   ground.noData = levels.noData;
 
   GridCells surface = usesDistance(settings) ? byDistance(settings, levels, extent, ground)
