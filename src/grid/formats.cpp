@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 
 #include "common/files/paths.h"
 #include "common/text/text.h"
@@ -51,6 +52,19 @@ void requireSameCells(const GridHeader& grid, const GridHeader& first, std::stri
       std::abs(grid.xll - first.xll) >= near || std::abs(grid.yll - first.yll) >= near ||
       std::abs(grid.dx - first.dx) * static_cast<double>(grid.columns) >= near)
     throw GridError(joined("ERROR 0641 - Grids in one file must have the same cells: ", file));
+}
+
+void requireNoOtherLayers(const DataName& output, std::span<const std::string> written) {
+  const std::string file = findExactFile(output.file());
+  if (output.isWholeFile || output.format() != ".nc" || file.empty()) return;
+  std::set<std::string> others;
+  for (const GridLayer& layer : openNcInput(file)->layers())
+    if (std::ranges::find(written, layer.name) == written.end()) others.insert(layer.name);
+  if (others.empty()) return;
+  std::string names;
+  for (const std::string& name : others) names += joined(names.empty() ? "" : ", ", name);
+  throw GridError(joined("ERROR - Other layers of ", file, " would be lost: ", names,
+                         "\n        Name another file, or the whole one: -out ", file));
 }
 
 std::span<const GridFormat> gridFormats() { return formats; }

@@ -111,6 +111,10 @@ class GridWriter : public GridDriver {
 // For files in which all grids have the same cells. Throws GridError when this one has other ones.
 void requireSameCells(const GridHeader& grid, const GridHeader& first, std::string_view file);
 
+// A netCDF file is replaced as a whole. Where only a layer was typed, "run.nc >> wet", throws
+// GridError when the file holds layers other than those that are written.
+void requireNoOtherLayers(const DataName& output, std::span<const std::string> written);
+
 struct GridFormat {
   GridFormatCode code;
   std::string_view label, longLabel;

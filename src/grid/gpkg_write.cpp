@@ -28,10 +28,7 @@ std::int64_t tilesInRow(const GridHeader& header) {
 
 void gpkgGridWriteHeader(GPKG_TABLE& table, const GridHeader& header) {
   const SQLITE_DATABASE& connection = table.connection();
-  gpkgStep("ERROR 0636 - Deleting Table ", table, [&] {
-    gpkgRemoveTable(connection, table.name);
-    gpkgCheckInputs(*table.database);
-  });
+  gpkgReplaceTable(table);
   gpkgStep("ERROR 0636 - Creating Table ", table, [&] {
     connection.execute(
         joined("CREATE TABLE ", sqliteName(table.name),

@@ -63,7 +63,13 @@ class NcWriter : public GridWriter {
 
   std::string fileName() const override { return file_ ? file_->name() : name_; }
   void close() override {
-    if (file_) file_->close();
+    if (!file_) return;
+    if (isTypedByLayer(name_)) {
+      std::vector<std::string> written;
+      for (const auto& [name, layer] : layers_) written.push_back(name);
+      requireNoOtherLayers({name_, written.front()}, written);
+    }
+    file_->close();
   }
   void sync() override {
     if (file_) ncSyncChecked(*file_);

@@ -16,6 +16,12 @@ GDALDatasetUniquePtr openLayers(const std::string& path) {
   return file;
 }
 
+OGRLayer* layerOf(GDALDataset& file, const std::string& name) {
+  OGRLayer* const layer = name.empty() ? file.GetLayer(0) : file.GetLayerByName(name.c_str());
+  if (!layer) throw std::runtime_error("no layer " + name + " in " + file.GetDescription());
+  return layer;
+}
+
 }  // namespace
 
 void writeMapInfoLayer(const TemporaryFolder& folder, const std::string& name,
@@ -58,9 +64,7 @@ void convertLayer(const std::string& from, const std::string& to) {
 
 std::vector<std::string> featuresOf(const std::string& path, const std::string& layer) {
   const GDALDatasetUniquePtr file = openLayers(path);
-  OGRLayer* const features =
-      layer.empty() ? file->GetLayer(0) : file->GetLayerByName(layer.c_str());
-  if (!features) throw std::runtime_error("no layer " + layer + " in " + path);
+  OGRLayer* const features = layerOf(*file, layer);
   std::vector<std::string> lines;
   for (const auto& feature : features) {
     std::string& line = lines.emplace_back();
@@ -76,9 +80,9 @@ std::vector<std::string> featuresOf(const std::string& path, const std::string& 
   return lines;
 }
 
-std::string fieldsOf(const std::string& path) {
+std::string fieldsOf(const std::string& path, const std::string& layerName) {
   const GDALDatasetUniquePtr file = openLayers(path);
-  OGRFeatureDefn* const definition = file->GetLayer(0)->GetLayerDefn();
+  OGRFeatureDefn* const definition = layerOf(*file, layerName)->GetLayerDefn();
   std::string text;
   for (int i = 0; i < definition->GetFieldCount(); ++i) {
     const OGRFieldDefn* const field = definition->GetFieldDefn(i);

@@ -28,6 +28,6 @@ void convertLayer(const std::string& from, const std::string& to);
 // name the first layer of the file.
 std::vector<std::string> featuresOf(const std::string& path, const std::string& layer = {});
 // "Obs Real,Label String(20)"
-std::string fieldsOf(const std::string& path);
+std::string fieldsOf(const std::string& path, const std::string& layer = {});
 
 }  // namespace vortan::test

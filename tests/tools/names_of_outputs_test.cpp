@@ -3,11 +3,13 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <fstream>
 #include <functional>
 #include <map>
 
 #include "common/sqlite/database.h"
 #include "common/text/text.h"
+#include "support/grids.h"
 #include "support/layers.h"
 #include "support/program.h"
 
@@ -104,6 +106,29 @@ void netWithProjection(const TemporaryFolder& folder) {
   writeLines(folder, "sub/Header");
 }
 
+// Its only string has no heights, and so no points.
+void flatSurveyBesidePoints(const TemporaryFolder& folder) {
+  folder.write("a.12da",
+               "null -999\nmodel \"a\"\nstring 3d {\n data {\n  0 0 -999\n  1 1 -999\n }\n}\n");
+  folder.write("Header.prj", "PROJCS[\"plane\"]");
+  writeMapInfoLayer(folder, "a", {"Owner Char(9)"}, {{"Point 0 0", "\"Mill\""}});
+  convertLayer(folder.path("a.mif"), folder.path("a_P.shp"));
+}
+
+void pointsOfATown(const TemporaryFolder& folder) {
+  writeMapInfoLayer(folder, "town", {"Owner Char(9)"}, {{"Point 0 0", "\"Mill\""}});
+  convertLayer(folder.path("town.mif"), folder.path("town_P.shp"));
+}
+
+void databaseWithTablesOfItsOwn(const TemporaryFolder& folder) {
+  writeLines(folder, "roads");
+  convertLayer(folder.path("roads.mif"), folder.path("x.gpkg"));
+  const SQLITE_DATABASE database(folder.path("x.gpkg"), SQLITE_DATABASE::Access::update);
+  database.execute("CREATE TABLE x_L (owner)");
+  database.execute("INSERT INTO x_L VALUES ('Mill')");
+  database.execute("CREATE VIEW x_L_2 AS SELECT * FROM x_L");
+}
+
 void twoTables(const TemporaryFolder& folder) {
   folder.write("a.csv", "A\n1 2 3\n");
   folder.write("b.csv", "B\n1 2 3\n");
@@ -132,6 +157,24 @@ const Command commands[] = {
      {"-b", "creek.mif"},
      "",
      {"creek_2.12da"}},
+    {"StringsWithoutPoints",
+     flatSurveyBesidePoints,
+     "stringlay",
+     {"-b", "-shp", "a.12da"},
+     "",
+     {"a_L.dbf", "a_L.prj", "a_L.shp", "a_L.shx"}},
+    {"LayerNamedWithoutItsLetter",
+     pointsOfATown,
+     "cellmorph",
+     {"-b", "-conv-gis", "town_P.shp", "-out", "town.shp"},
+     "",
+     {"town_2_P.dbf", "town_2_P.prj", "town_2_P.shp", "town_2_P.shx"}},
+    {"TablesThatAreNoLayers",
+     databaseWithTablesOfItsOwn,
+     "cellmorph",
+     {"-b", "-conv-gis", "roads.mif", "-out", "x.gpkg"},
+     "",
+     {"x.gpkg >> x_L_3"}},
     {"RowsOfAWildcard",
      twoTables,
      "stormseries",
@@ -159,6 +202,36 @@ const Command commands[] = {
 };
 INSTANTIATE_TEST_SUITE_P(All, OutputNames, testing::ValuesIn(commands),
                          [](const auto& test) { return test.param.name; });
+
+// What a crash leaves in a file: the system ends a name there.
+TEST(NamesFromData, HoldNoZeroByte) {
+  const TemporaryFolder folder;
+  std::string model(std::filesystem::file_size(exampleFile("harbour.inp")), ' ');
+  std::ifstream(exampleFile("harbour.inp")).read(model.data(), std::ssize(model));
+  for (std::size_t at = 0; (at = model.find("\nDrain ", at)) != model.npos;) model[++at] = '\0';
+  folder.write("a.inp", model);
+  const ProgramResult run = runIn(folder, "drainlay", {"a.inp"});
+  EXPECT_EQ(run.status, 0) << run.output;
+  EXPECT_TRUE(folder.has("matrix_flow/_rain_Q.csv") && folder.has("matrix_flow/_rain_A.csv"));
+}
+
+TEST(NetcdfLayers, ReplaceNoOthersOfTheirFile) {
+  const TemporaryFolder folder;
+  for (const char* depth : {"1", "2"}) folder.write(joined(depth, ".asc"), asciiGrid({depth}));
+  const auto convert = [&](const char* grid, const char* output) {
+    return runIn(folder, "cellmorph", {"-b", "-conv", grid, "-out", output});
+  };
+  ASSERT_EQ(convert("1.asc", "run.nc >> dry").status, 0);
+  const ProgramResult refused = convert("2.asc", "run.nc >> wet");
+  EXPECT_EQ(refused.status, 1);
+  EXPECT_TRUE(refused.printed("ERROR - Other layers of run.nc would be lost: dry\n"));
+  EXPECT_EQ(rowsOf(folder.path("run.nc")), "1");
+  for (const char* output : {"run.nc >> dry", "run.nc"}) {
+    EXPECT_EQ(convert("2.asc", output).status, 0);
+    EXPECT_EQ(rowsOf(folder.path("run.nc")), "2");
+    ASSERT_EQ(convert("1.asc", "run.nc").status, 0);
+  }
+}
 
 }  // namespace
 }  // namespace vortan::test

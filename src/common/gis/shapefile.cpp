@@ -309,12 +309,23 @@ class ShapefileInput : public LayerInput {
 // The files of one geometry letter.
 class ShapefileOutput {
  public:
-  ShapefileOutput(const std::string& stem, LetterRow row) : type_(row.type), letter_(row.letter) {
-    stem_ = pathStripExtension(
-        claimOutputName(joined(stem, "_", std::string(1, letter_), ".shp"), whyLayerStays));
+  ShapefileOutput(std::string_view stem, LetterRow row)
+      : type_(row.type), letter_(row.letter), stem_(joined(stem, "_", std::string(1, letter_))) {}
+
+  bool isOpen() const { return shp_ > 0; }
+  void open(const GisHeader& header) {
+    stem_ = pathStripExtension(claimOutputName(stem_ + ".shp", whyLayerStays));
     ENTEX_OPEN_FREE_UNIT(shp_, "BO", stem_ + ".shp");
     ENTEX_OPEN_FREE_UNIT(shx_, "BO", stem_ + ".shx");
     table_.openOutput(stem_ + ".dbf");
+    writeHeader(header);
+  }
+  // Whether one without objects does no harm: no other has its name, or an earlier result with the
+  // same columns.
+  bool mayBeEmpty(const GisHeader& header) const {
+    const std::string name = stem_ + ".shp";
+    return isFreeForOutput(name, whyLayerStays) &&
+           (findExactFile(name).empty() || hasColumns(name, header.fields));
   }
 
   char letter() const { return letter_; }
@@ -479,17 +490,28 @@ class ShapefileOutputs : public LayerOutput {
         files_.emplace_back(request.name.stem, row);
   }
 
-  void writeHeader(const GisHeader& header) override {
-    for (ShapefileOutput& file : files_) file.writeHeader(header);
-  }
+  void writeHeader(const GisHeader& header) override { header_ = header; }
   void write(const GIS_OBJECT_TYPE& object, const GisRecord& record) override {
-    for (ShapefileOutput& file : filesOf(object.kind)) file.write(object, record);
+    for (ShapefileOutput& file : filesOf(object.kind)) {
+      if (!file.isOpen()) file.open(header_);
+      file.write(object, record);
+    }
   }
   void close() override {
-    for (ShapefileOutput& file : files_) file.close();
+    if (!outputsAreGivenUp()) openEmptyFiles();
+    for (ShapefileOutput& file : files_)
+      if (file.isOpen()) file.close();
   }
 
  private:
+  // A letter without objects leaves another layer alone, but every output has a file.
+  void openEmptyFiles() {
+    for (ShapefileOutput& file : files_)
+      if (!file.isOpen() && file.mayBeEmpty(header_)) file.open(header_);
+    if (!files_.empty() && std::ranges::none_of(files_, &ShapefileOutput::isOpen))
+      files_.front().open(header_);
+  }
+
   std::span<ShapefileOutput> filesOf(GisKind kind) {
     if (kind == GisKind::none) return files_;
     const char letter = gisLetter(kind);
@@ -504,6 +526,7 @@ class ShapefileOutputs : public LayerOutput {
     return {file, 1};
   }
 
+  GisHeader header_;
   std::vector<ShapefileOutput> files_;
 };
 

@@ -54,19 +54,21 @@ class GeoPackageOutput : public LayerOutput {
   }
 
   void writeHeader(const GisHeader& header) override {
-    for (FeatureTableWriter& table : tables_) table.createTable(header);
+    for (FeatureTableWriter& table : tables_) table.writeHeader(header);
   }
   void write(const GIS_OBJECT_TYPE& object, const GisRecord& record) override {
     forTablesOf(object.kind, [&](FeatureTableWriter& table) { table.write(object, record); });
   }
   void flush() override { keep(true); }
   void close() override {
+    if (!outputsAreGivenUp()) makeEmptyTables();
     for (FeatureTableWriter& table : tables_) table.close();
   }
 
   // What was written so far.
   void keep(bool withIndex) {
-    for (FeatureTableWriter& table : tables_) table.makeReadable(withIndex);
+    for (FeatureTableWriter& table : tables_)
+      if (table.isMade()) table.makeReadable(withIndex);
     if (tables_.empty()) return;
     const GPKG_TABLE& table = tables_.front().table();
     gpkgStep("ERROR 0636 - committing to geopackage: ", table, [&] { table.database->commit(); });
@@ -76,6 +78,14 @@ class GeoPackageOutput : public LayerOutput {
   }
 
  private:
+  // A letter without objects leaves another layer alone, but every output has a table.
+  void makeEmptyTables() {
+    for (FeatureTableWriter& table : tables_)
+      if (!table.isMade() && table.mayBeEmpty()) table.make();
+    if (!tables_.empty() && std::ranges::none_of(tables_, &FeatureTableWriter::isMade))
+      tables_.front().make();
+  }
+
   template <typename Write>
   void forTablesOf(GisKind kind, Write write) {
     const char letter = gisLetter(kind);

@@ -1,7 +1,6 @@
 #include "common/gpkg/table.h"
 
 #include <algorithm>
-#include <set>
 
 #include "common/files/claims.h"
 #include "common/files/output_file.h"
@@ -127,40 +126,40 @@ bool isReserved(std::string_view table) {
                              });
 }
 
-// Whether the file has something else of that name than the output is: features, a grid, ...
-bool holdsOtherKind(const SQLITE_DATABASE& connection, std::string_view table, GPKG_KIND kind) {
-  const std::string_view type = kind == GPKG_KIND::raster ? "2d-gridded-coverage" : "features";
-  return connection.queryInteger(
-             "SELECT COUNT(*) FROM gpkg_contents WHERE table_name = ? COLLATE NOCASE "
-             "AND data_type <> ? COLLATE NOCASE",
-             table, type) > 0;
+// Why nothing of that name is replaced: it isn't of the output's kind, or the file doesn't list it
+// as a layer.
+std::string whyTableStays(const GPKG_TABLE& output, const std::string& name) {
+  const std::string type = output.connection().queryText(
+      "SELECT ifnull((SELECT data_type FROM gpkg_contents WHERE table_name = m.name COLLATE NOCASE "
+      "AND m.type = 'table'), m.type) FROM sqlite_master m WHERE m.name = ? COLLATE NOCASE "
+      "AND m.type <> 'trigger'",
+      name);
+  if (type.empty() || strEqualNoCase(type, output.isRaster ? "2d-gridded-coverage" : "features"))
+    return "";
+  const bool isLayer = type != "table" && type != "view" && type != "index";
+  return isLayer ? "is a layer of another kind" : joined("is a ", type, " of somebody else");
 }
 
-// Two outputs of one run don't replace each other, nor does a grid replace features. Letter case
-// makes no second table.
-std::string claimTableName(const GPKG_DATABASE_TYPE& database, const std::string& table,
-                           GPKG_KIND kind) {
-  static std::set<std::string> claimed;
-  const auto isOther = [&](const DataName& name) {
-    return holdsOtherKind(database.connection(), name.layer, kind);
-  };
-  const DataName usual(database.fileName(), table);
-  DataName free = usual;
-  for (int number = 2; isOther(free) || !claimed.insert(free.place()).second; ++number)
-    free = usual.with("_" + std::to_string(number));
-  if (free.layer == table) return table;
-  const std::string name = joined("\"", usual.text(), "\"");
-  msgWrite(1,
-           isOther(usual) ? joined("WARNING - ", name, " is a layer of another kind.")
-                          : joined("WARNING - This run has already written ", name, "."),
-           joined("          Writing \"", free.text(), "\" in its place."));
-  return free.layer;
+KeepRule ruleFor(const GPKG_TABLE& output) {
+  return [&output](const std::string& name) { return whyTableStays(output, DataName(name).layer); };
 }
 
 bool isRead(const GPKG_DATABASE_TYPE& database, std::string_view table) {
   return std::ranges::any_of(database.tables(), [&](const GPKG_TABLE* other) {
     return other->mode == GisMode::input && strEqualNoCase(other->name, table);
   });
+}
+
+// After an output was removed: an input may be a view of it.
+void checkInputs(const GPKG_DATABASE_TYPE& database) {
+  for (const GPKG_TABLE* table : database.tables()) {
+    if (table->mode != GisMode::input) continue;
+    try {
+      SQLITE_STATEMENT(table->connection(), "SELECT 1 FROM " + sqliteName(table->name));
+    } catch (const SqliteError&) {
+      throw SqliteError{false, table->name + " is being read and shows its features", {}};
+    }
+  }
 }
 
 std::unique_ptr<GPKG_TABLE> openOutput(const DataName& wanted, GPKG_KIND kind) {
@@ -181,12 +180,7 @@ std::unique_ptr<GPKG_TABLE> openOutput(const DataName& wanted, GPKG_KIND kind) {
   attempt("ERROR 0636 - creating default geopackage table values: ",
           [&] { gpkgWriteDefaultSrs(connection); });
 
-  std::string name;
-  attempt(joined("ERROR 0636 - selecting ", wanted.layer, " from gpkg_contents in ", file, ": "),
-          [&] { name = claimTableName(*database, wanted.layer, kind); });
-  if (isRead(*database, name))
-    throw GpkgError(joined("ERROR 0636 - ", name, " is being read and can't be replaced: ", file));
-  auto table = std::make_unique<GPKG_TABLE>(database, name, GisMode::output);
+  auto table = std::make_unique<GPKG_TABLE>(database, wanted.layer, GisMode::output);
   table->isRaster = kind == GPKG_KIND::raster;
   return table;
 }
@@ -214,15 +208,21 @@ void gpkgCloseTable(GPKG_TABLE& table) {
     gpkgStep("ERROR 0636 - committing to geopackage: ", table, [&] { database.finishWriting(); });
 }
 
-void gpkgCheckInputs(const GPKG_DATABASE_TYPE& database) {
-  for (const GPKG_TABLE* table : database.tables()) {
-    if (table->mode != GisMode::input) continue;
-    try {
-      SQLITE_STATEMENT(table->connection(), "SELECT 1 FROM " + sqliteName(table->name));
-    } catch (const SqliteError&) {
-      throw SqliteError{false, table->name + " is being read and shows its features", {}};
-    }
-  }
+bool gpkgMayReplaceTable(const GPKG_TABLE& table) {
+  return isFreeForOutput(table.reference().text(), ruleFor(table));
+}
+
+void gpkgReplaceTable(GPKG_TABLE& table) {
+  gpkgStep("ERROR 0636 - selecting from gpkg_contents: ", table, [&] {
+    table.name = DataName(claimOutputName(table.reference().text(), ruleFor(table))).layer;
+  });
+  if (isRead(*table.database, table.name))
+    throw GpkgError(joined("ERROR 0636 - ", table.name,
+                           " is being read and can't be replaced: ", table.database->fileName()));
+  gpkgStep("ERROR 0636 - Deleting Table ", table, [&] {
+    gpkgRemoveTable(table.connection(), table.name);
+    checkInputs(*table.database);
+  });
 }
 
 std::unique_ptr<GPKG_TABLE> gpkgOpenTable(const DataName& name, std::string_view suffix,

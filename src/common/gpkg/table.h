@@ -45,8 +45,11 @@ std::unique_ptr<GPKG_TABLE> gpkgOpenTable(const DataName& name, std::string_view
 // file, with all its tables, unless the run is being given up. Throws GpkgError.
 void gpkgCloseTable(GPKG_TABLE& table);
 
-// After an output was removed: throws SqliteError when an input is a view of it.
-void gpkgCheckInputs(const GPKG_DATABASE_TYPE& database);
+// An output takes the place of an older table of its name, which is removed, or another name where
+// that one has to stay. The caller creates it then. Throws GpkgError.
+void gpkgReplaceTable(GPKG_TABLE& table);
+// Whether it would keep its name.
+bool gpkgMayReplaceTable(const GPKG_TABLE& table);
 
 // Does a step with a table. A failure is thrown with the message, the table and the library's
 // reason.

@@ -4,6 +4,7 @@
 #include <bit>
 
 #include "common/files/output_file.h"
+#include "common/gis/record.h"
 #include "common/gpkg/columns.h"
 #include "common/gpkg/metadata.h"
 #include "common/gpkg/spatial_index.h"
@@ -40,14 +41,24 @@ GPKG_TYPE FeatureTableWriter::tableType() const {
                                      : GPKG_TYPE::geometry;
 }
 
-void FeatureTableWriter::createTable(const GisHeader& header) {
-  const SQLITE_DATABASE& connection = table_->connection();
+void FeatureTableWriter::writeHeader(const GisHeader& header) {
   for (const GisField& field : header.fields) fields_.push_back(gpkgStoredField(field));
   buffers_.resize(fields_.size());
-  gpkgStep("ERROR 0636- Deleting Table ", *table_, [&] {
-    gpkgRemoveTable(connection, table_->name);
-    gpkgCheckInputs(*table_->database);
-  });
+  projection_ = header.projection;
+}
+
+bool FeatureTableWriter::mayBeEmpty() const {
+  if (!gpkgMayReplaceTable(*table_)) return false;
+  SQLITE_STATEMENT rows(table_->connection(), "SELECT name FROM pragma_table_info(?)");
+  rows.bind(1, table_->name);
+  std::vector<std::string> older;
+  while (rows.step()) older.emplace_back(rows.text(0));
+  return older.empty() || std::ranges::equal(older, columns(), {}, {}, &SQLITE_COLUMN::name);
+}
+
+void FeatureTableWriter::make() {
+  const SQLITE_DATABASE& connection = table_->connection();
+  gpkgReplaceTable(*table_);
   gpkgStep("ERROR 0636 - Creating Table ", *table_, [&] {
     declaration_ = sqliteCreateTable(table_->name, columns());
     connection.execute(declaration_);
@@ -57,10 +68,19 @@ void FeatureTableWriter::createTable(const GisHeader& header) {
         connection, joined("INSERT INTO ", sqliteName(table_->name), " VALUES (", values, ")"));
   });
   gpkgStep("ERROR 0636 - Writing geopackage projection for ", *table_,
-           [&] { table_->srsId = gpkgProjectionId(connection, header.projection); });
+           [&] { table_->srsId = gpkgProjectionId(connection, projection_); });
 }
 
 void FeatureTableWriter::write(const GIS_OBJECT_TYPE& object, const GisRecord& record) {
+  if (!isMade()) {
+    // This ends the queries that run in the file, and texts of the record may be theirs.
+    KeptTexts texts;
+    GisRecord kept;
+    for (const GisValue& value : record)
+      kept.add(value.isText() ? GisValue(texts.add(value.text())) : value);
+    make();
+    return write(object, kept);
+  }
   Box box;
   blob_.clear();
   if (object.kind != GisKind::none && !object.points.empty()) {
@@ -125,7 +145,7 @@ void FeatureTableWriter::makeReadable(bool withIndex) {
 
 void FeatureTableWriter::close() {
   if (outputsAreGivenUp()) return;
-  makeReadable(true);
+  if (isMade()) makeReadable(true);
   insert_ = {};
   gpkgCloseTable(*table_);
 }

@@ -22,7 +22,13 @@ class FeatureTableWriter {
 
   char letter() const { return letter_; }
   const GPKG_TABLE& table() const { return *table_; }
-  void createTable(const GisHeader& header);  // replaces a table of that name
+  void writeHeader(const GisHeader& header);
+  // The table is made with its first object: until then an older one stays.
+  bool isMade() const { return !declaration_.empty(); }
+  void make();
+  // Whether one without objects does no harm: no other has its name, or an earlier result with the
+  // same columns.
+  bool mayBeEmpty() const;
   void write(const GIS_OBJECT_TYPE& object, const GisRecord& record);
   // Brings what the file says of the table up to date, so that it can be read. More may follow,
   // but an index has to be built anew then.
@@ -38,6 +44,7 @@ class FeatureTableWriter {
   std::unique_ptr<GPKG_TABLE> table_;
   char letter_;
   std::vector<GisField> fields_;
+  GisProjection projection_;
   std::string declaration_;
   SQLITE_STATEMENT insert_;
   std::vector<std::string> buffers_;  // for each field

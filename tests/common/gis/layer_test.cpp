@@ -447,4 +447,39 @@ TEST(GisLayer, ReadsTablesWithoutGeometry) {
   EXPECT_EQ(result.status, 7) << result.output;
 }
 
+// Writers open a layer for all letters that may come.
+TEST(GisLayer, LettersWithoutObjectsLeaveOtherLayersAlone) {
+  const struct {
+    const char* column;
+    std::vector<GisKind> objects;
+    std::string points, lines;  // the columns and the number of objects afterwards
+  } runs[] = {{"Name", {GisKind::point, GisKind::line}, "Name 1", "Name 1"},
+              {"Other", {GisKind::line}, "Name 1", "Other 1"},
+              {"Name", {GisKind::line}, "Name 0", "Name 1"},
+              {"Third", {}, "Third 0", "Name 1"},
+              {"Third", {GisKind::line}, "Third 0", "Third 1"}};
+  for (const std::string extension : {".shp", ".gpkg"}) {
+    const TemporaryFolder folder;
+    const auto lookAt = [&](const std::string& layer) {
+      const std::string file = folder.path(extension == ".shp" ? layer + extension : "a.gpkg");
+      const std::string fields = fieldsOf(file, layer);
+      return joined(fields.substr(0, fields.find(' ')), " ",
+                    std::to_string(featuresOf(file, layer).size()));
+    };
+    for (const auto& run : runs) {
+      const ProgramResult result = session(folder, [&] {
+        start();
+        FeatureWriter layer("a" + extension, "PL", {{run.column}});
+        const Point places[] = {{0, 0}, {1, 1}};
+        for (const GisKind kind : run.objects)
+          layer.write(kind, std::span(places).first(kind == GisKind::point ? 1 : 2), {"x"});
+        layer.close();
+      });
+      ASSERT_EQ(result.status, 0) << result.output;
+      EXPECT_EQ(lookAt("a_P"), run.points) << extension << run.column;
+      EXPECT_EQ(lookAt("a_L"), run.lines) << extension << run.column;
+    }
+  }
+}
+
 }  // namespace vortan::test

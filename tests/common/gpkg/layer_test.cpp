@@ -257,6 +257,7 @@ TEST(GeoPackageTable, IsKeptWhenTheRunIs) {
   const std::string reference = folder.path("a.gpkg >> depth");
   for (const bool isGivenUp : {true, false}) {
     const auto table = gpkgOpenTable(reference, {}, GisMode::output, GPKG_KIND::raster);
+    gpkgReplaceTable(*table);
     EXPECT_EQ(table->reference().text(), isGivenUp ? reference : reference + "_2");
     const SQLITE_DATABASE& connection = table->connection();
     connection.execute("CREATE TABLE " + sqliteName(table->name) + " (id INTEGER PRIMARY KEY)");
@@ -333,14 +334,19 @@ TEST(GeoPackageLayer, FailedRunsChangeNothing) {
 
   EXPECT_NE(convert(folder, "in_R.shp", "out.gpkg").status, 0);
   EXPECT_NE(convert(folder, "in_R.shp", "new.gpkg").status, 0);
-  const auto same = convert(folder, "out.gpkg >> out_R", "out.gpkg");
-  EXPECT_NE(same.status, 0);
-  EXPECT_TRUE(same.printed("ERROR 0636 - out_R is being read and can't be replaced"));
   const auto view = convert(folder, "out.gpkg >> large", "out.gpkg");
   EXPECT_NE(view.status, 0);
   EXPECT_TRUE(view.printed("large is being read and shows its features"));
   EXPECT_EQ(folder.names(), names);
   EXPECT_TRUE(contentsOf(folder, "out.gpkg") == before);
+
+  const std::string features = featuresOf(folder.path("out.gpkg"), "out_R");
+  const auto same = convert(folder, "out.gpkg >> out_R", "out.gpkg");
+  EXPECT_EQ(same.status, 0);
+  EXPECT_TRUE(same.printed("WARNING - This run reads \"out.gpkg >> out_R\".\n"
+                           "          Writing \"out.gpkg >> out_R_2\" in its place.\n"));
+  for (const char* layer : {"out_R", "out_R_2"})
+    EXPECT_EQ(featuresOf(folder.path("out.gpkg"), layer), features);
 }
 
 TEST(GeoPackageLayer, GoesOnAfterItsIndexWasWritten) {
