@@ -129,6 +129,11 @@ void databaseWithTablesOfItsOwn(const TemporaryFolder& folder) {
   database.execute("CREATE VIEW x_L_2 AS SELECT * FROM x_L");
 }
 
+void lineOnAGrid(const TemporaryFolder& folder) {
+  writeMapInfoLayer(folder, "road", {"Name Char(9)"}, {{"Line 101 205 128 205", "\"Mill\""}});
+  folder.write("d.asc", asciiGrid({"1 2 3"}));
+}
+
 void twoTables(const TemporaryFolder& folder) {
   folder.write("a.csv", "A\n1 2 3\n");
   folder.write("b.csv", "B\n1 2 3\n");
@@ -199,6 +204,12 @@ const Command commands[] = {
      {"-mif", "nut"},
      "sub/net\n\n",
      {"sub/1d_nwk_net.inp_junctions.mid", "sub/1d_nwk_net.inp_junctions.mif"}},
+    {"ProfileAfterAQuestion",
+     lineOnAGrid,
+     "cellmorph",
+     {"-b", "-lp", "raod.mif", "d.asc"},
+     "road.mif\n",
+     {"road_Mill.csv"}},
 };
 INSTANTIATE_TEST_SUITE_P(All, OutputNames, testing::ValuesIn(commands),
                          [](const auto& test) { return test.param.name; });

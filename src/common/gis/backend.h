@@ -17,6 +17,8 @@ namespace vortan {
 class LayerInput {
  public:
   virtual ~LayerInput() = default;
+  // The file that was opened, where the user may have named another; blank: the one asked for.
+  virtual std::string fileName() const { return {}; }
   virtual void readHeader(GisHeader& header) = 0;
   virtual std::int64_t recordCount() = 0;
   virtual void rewind() = 0;

@@ -216,6 +216,8 @@ int gisOpenLayer(std::string_view fileName, GisMode mode, std::string_view lette
   else
     shouldNotBeHere("gisOpenLayer");
   if (!slot.isOpen()) return 0;
+  if (const std::string opened = slot.input ? slot.input->fileName() : ""; !opened.empty())
+    name = opened;
   slot.format = format == GisFormat::csv ? GisFormat::mif : format;
   slot.name = std::move(name);
   slot.letters = request.letters;

@@ -34,6 +34,8 @@ class MifInput : public LayerInput {
                  .logUnit = settings.logUnit});
   }
 
+  std::string fileName() const override { return fileUnit(mif_ > 0 ? mif_ : mid_).name(); }
+
   void readHeader(GisHeader& header) override {
     if (mif_ < 1) return;
     header_ = mifReadHeader(fileUnit(mif_));

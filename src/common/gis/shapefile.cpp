@@ -105,6 +105,8 @@ class ShapefileInput : public LayerInput {
     table_.openInput(pathStripExtension(name) + ".dbf");
   }
 
+  std::string fileName() const override { return shp_ > 0 ? fileUnit(shp_).name() : ""; }
+
   void readHeader(GisHeader& header) override {
     if (shp_ > 0) {
       if (shx_ > 0) readFileHeader(shx_, "ShapefileX");

@@ -343,8 +343,9 @@ TEST(GeoPackageLayer, FailedRunsChangeNothing) {
   const std::string features = featuresOf(folder.path("out.gpkg"), "out_R");
   const auto same = convert(folder, "out.gpkg >> out_R", "out.gpkg");
   EXPECT_EQ(same.status, 0);
-  EXPECT_TRUE(same.printed("WARNING - This run reads \"out.gpkg >> out_R\".\n"
-                           "          Writing \"out.gpkg >> out_R_2\" in its place.\n"));
+  EXPECT_TRUE(
+      same.printed("WARNING - This run reads \"out.gpkg >> out_R\".\n"
+                   "          Writing \"out.gpkg >> out_R_2\" in its place.\n"));
   for (const char* layer : {"out_R", "out_R_2"})
     EXPECT_EQ(featuresOf(folder.path("out.gpkg"), layer), features);
 }
