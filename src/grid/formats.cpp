@@ -54,12 +54,13 @@ void requireSameCells(const GridHeader& grid, const GridHeader& first, std::stri
     throw GridError(joined("ERROR 0641 - Grids in one file must have the same cells: ", file));
 }
 
-void requireNoOtherLayers(const DataName& output, std::span<const std::string> written) {
+void requireNoOtherLayers(const DataName& output,
+                          const std::function<bool(const DataName& layer)>& isWritten) {
   const std::string file = findExactFile(output.file());
   if (output.isWholeFile || output.format() != ".nc" || file.empty()) return;
   std::set<std::string> others;
   for (const GridLayer& layer : openNcInput(file)->layers())
-    if (std::ranges::find(written, layer.name) == written.end()) others.insert(layer.name);
+    if (!isWritten({output.file(), layer.name})) others.insert(layer.name);
   if (others.empty()) return;
   std::string names;
   for (const std::string& name : others) names += joined(names.empty() ? "" : ", ", name);

@@ -16,6 +16,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <span>
@@ -113,7 +114,8 @@ void requireSameCells(const GridHeader& grid, const GridHeader& first, std::stri
 
 // A netCDF file is replaced as a whole. Where only a layer was typed, "run.nc >> wet", throws
 // GridError when the file holds layers other than those that are written.
-void requireNoOtherLayers(const DataName& output, std::span<const std::string> written);
+void requireNoOtherLayers(const DataName& output,
+                          const std::function<bool(const DataName& layer)>& isWritten);
 
 struct GridFormat {
   GridFormatCode code;

@@ -64,11 +64,9 @@ class NcWriter : public GridWriter {
   std::string fileName() const override { return file_ ? file_->name() : name_; }
   void close() override {
     if (!file_) return;
-    if (isTypedByLayer(name_)) {
-      std::vector<std::string> written;
-      for (const auto& [name, layer] : layers_) written.push_back(name);
-      requireNoOtherLayers({name_, written.front()}, written);
-    }
+    if (isTypedByLayer(name_))
+      requireNoOtherLayers({name_, layers_.begin()->first},
+                           [&](const DataName& layer) { return layers_.contains(layer.layer); });
     file_->close();
   }
   void sync() override {

@@ -139,7 +139,101 @@ void twoTables(const TemporaryFolder& folder) {
   folder.write("b.csv", "B\n1 2 3\n");
 }
 
+// What the names of cellmorph's outputs can hit.
+void floodStudy(const TemporaryFolder& folder) {
+  const std::string land = asciiGrid({"3 4 5 6", "2 3 4 5", "1 2 3 4", "0 1 2 3"});
+  for (const char* name : {"a.asc", "a_h_IDW.asc", "d.asc", "dem.asc"}) folder.write(name, land);
+  ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-conv", "-flt", "dem.asc"}).status, 0);
+  folder.write("dem.asc", asciiGrid({"9"}));
+
+  writeMapInfoLayer(folder, "gauges", {"Level Float", "Name Char(9)"}, {{"Point 115 215", "1,A"}});
+  convertLayer(folder.path("gauges.mif"), folder.path("town_P.shp"));
+  folder.write("gauges.csv", "x,y,Level\n115,215,1\n");
+  writeMapInfoLayer(folder, "marks", {"Level Float", "Name Char(9)"}, {{"Point 115 215", "1,A"}});
+  folder.write("marks.csv", "limit,shape,colour,size\n-1,34,255,12\n99,35,255,12\n");
+  writeLines(folder, "roads");
+  convertLayer(folder.path("roads.mif"), folder.path("a_L.shp"));
+  convertLayer(folder.path("gauges.mif"), folder.path("town.gpkg"));
+  convertLayer(folder.path("roads.mif"), folder.path("roads.gpkg"));
+  folder.write("a_histogram.csv", "limit,name\n1,low\n3,high\n");
+
+  folder.write("june_index.csv", "hours,mm\n0,0\n1,8\n");
+  folder.write("june.txt",
+               "Rainfall Hyetograph A == june_index.csv\nRF Interpolation Method == IDW\n"
+               "Read GIS RF Points == gauge.mif\nRF Grid Cell Size == 10\n"
+               "RF Grid Size (N,M) == 1, 1\nRF Grid Origin == 110, 210\n");
+  writeMapInfoLayer(folder, "gauge", {"Name Char(9)", "F1 Float", "F2 Float"},
+                    {{"Point 115 215", "A,1,1"}});
+
+  const std::vector<std::string> twelve = {"Name Char(9)", "B Char(2)", "C Char(9)", "D Char(9)",
+                                           "E Char(9)",    "F Char(9)", "G Char(9)", "H Char(9)",
+                                           "I Char(9)",    "J Float",   "K Float",   "L Float"};
+  const std::string pond = region("115 215, 135 215, 135 235, 115 235");
+  writeMapInfoLayer(folder, "ponds", twelve,
+                    {{pond, "d.asc,,,,,,,,,0,0,0"}, {pond, "../x.csv,,,,,,,,,0,0,0"}});
+  writeMapInfoLayer(folder, "1d_xs_a", twelve,
+                    {{"Line 105 215 125 215", "XS1.csv,XZ,,,,,,,,0,0,0"}});
+  folder.write("XS1.csv", "\"Chainage\",\"Z\"\n0,7\n20,7\n");
+  folder.write("river.egc", "Read GIS XS == 1d_xs_a.mif\nSet XS dx == 10\nRead Grid Z == a.asc\n");
+
+  writeMapInfoLayer(folder, "homes",
+                    {"Curve Char(9)", "ID Char(9)", "Floor Float", "Factor Float", "Owner Char(9)"},
+                    {{pond, "Brick,H1,0,1,Mill"}});
+  convertLayer(folder.path("homes.mif"), folder.path("houses_R.shp"));
+  convertLayer(folder.path("gauges.mif"), folder.path("houses_P.shp"));
+  folder.write("Brick.csv", "depth,damage\n0,0\n9,100\n");
+  folder.write("town.dmg",
+               "Read Curve Brick == Brick.csv\nRead GIS Building == houses_R.shp\n"
+               "Read Result % 1 == a.asc\n");
+}
+
+Names shapefile(const std::string& stem) {
+  return {stem + ".dbf", stem + ".prj", stem + ".shp", stem + ".shx"};
+}
+
+Names both(Names names, const Names& others) {
+  names.insert(names.end(), others.begin(), others.end());
+  std::ranges::sort(names);
+  return names;
+}
+
+// cellmorph in that folder.
+Command study(const std::string& name, const std::vector<std::string>& arguments, Names made) {
+  Names all = {"-b"};
+  all.insert(all.end(), arguments.begin(), arguments.end());
+  return {name, floodStudy, "cellmorph", std::move(all), "", std::move(made)};
+}
+
 const Command commands[] = {
+    study("CopyBesideAGridOfItsName", {"-conv", "-asc", "dem.flt", "dem.asc"}, {"dem_2.asc"}),
+    study("PointsBesideTheTableTheyWereMadeOf", {"-cp", "gauges.mif", "a.asc"},
+          {"gauges_2.csv", "gauges_Cn.mid", "gauges_Cn.mif", "gauges_Res.mid", "gauges_Res.mif"}),
+    study("PointsBesideTheirSymbols", {"-cp", "marks.mif", "-config", "marks.csv", "a.asc"},
+          {"marks_2.csv", "marks_Cn.mid", "marks_Cn.mif", "marks_Res.mid", "marks_Res.mif"}),
+    study("PointsNamedWithoutTheirLetter", {"-cp", "town_P.shp", "-out", "town.shp", "a.asc"},
+          both({"town.csv"}, both(shapefile("town_2_P"), shapefile("town_Cn_L")))),
+    study("ProfilesNamedWithoutTheirLetter", {"-lp", "a_L.shp", "-check", "-out", "a.shp", "a.asc"},
+          both({"a_Mill.csv"}, both(shapefile("a_2_L"), shapefile("a_P")))),
+    study("HistogramBesideItsClasses", {"-histogram", "a_histogram.csv", "a.asc"},
+          {"a_histogram_2.csv"}),
+    study("RemappingWithAnExtent",
+          {"-remap", "-idw_npt3", "-wl", "a.asc", "-dem", "d.asc", "-ext", "a_h_IDW.asc"},
+          {"a_h_IDW_2.asc", "a_remap_d.asc", "a_remap_h.asc"}),
+    study("RainBesideItsHyetograph", {"-rf", "june.txt"},
+          {"june_index_2.csv", "june_t0..asc", "june_t1..asc", "june_total.asc"}),
+    study("TablesNamedInTheData", {"-na", "ponds.mif", "d.asc"}, {".._x.csv", "d_2.asc"}),
+    study("DamagesNamedAsTheBuildings", {"-damages", "town.dmg", "-out", "houses.shp"},
+          both({"houses.csv"}, shapefile("houses_2_R"))),
+    study("DamagesNamedAsACurve", {"-damages", "town.dmg", "-out", "Brick.shp"},
+          both({"Brick_2.csv"}, both(shapefile("Brick_P"), shapefile("Brick_R")))),
+    study("SectionsThatWereSurveyed", {"-xs", "1d_xs_a.mif", "a.asc"},
+          {"1d_xs_a_2.mid", "1d_xs_a_2.mif", "XS1_2.csv"}),
+    study("SectionsOfAControlFile", {"-egc", "river.egc"},
+          {"1d_xs_a_2.mid", "1d_xs_a_2.mif", "XS1_2.csv"}),
+    study("LayerOfAGeoPackage", {"-conv-gis", "-gpkg", "town.gpkg >> gauges"},
+          {"gauges.gpkg >> gauges_P"}),
+    study("LayersThatAreInAGeoPackageAlready", {"-conv-gis", "-gpkg", "roads*.gpkg"},
+          {"roads_conv.gpkg >> roads_conv_L"}),
     {"StringsBesideAnotherShapefile",
      surveyBesideLines,
      "stringlay",
@@ -236,6 +330,7 @@ TEST(NetcdfLayers, ReplaceNoOthersOfTheirFile) {
   const ProgramResult refused = convert("2.asc", "run.nc >> wet");
   EXPECT_EQ(refused.status, 1);
   EXPECT_TRUE(refused.printed("ERROR - Other layers of run.nc would be lost: dry\n"));
+  EXPECT_FALSE(refused.printed("Proecsing File"));  // nothing was read yet
   EXPECT_EQ(rowsOf(folder.path("run.nc")), "1");
   for (const char* output : {"run.nc >> dry", "run.nc"}) {
     EXPECT_EQ(convert("2.asc", output).status, 0);

@@ -1,5 +1,6 @@
 #include "common/files/claims.h"
 
+#include <algorithm>
 #include <set>
 
 #include "common/files/paths.h"
@@ -59,6 +60,24 @@ DataName numbered(DataName output, int number) {
   if (!hasLetter) return output.with(addition);
   output.stem.insert(stem.size() - 2, addition);
   return output;
+}
+
+std::string& lastPart(DataName& name) { return name.layer.empty() ? name.stem : name.layer; }
+
+// False when the name has another end. "#" stands for a number.
+bool takeOff(std::string& name, std::string_view ending) {
+  const std::size_t number = ending.find('#');
+  const std::string_view end = ending.substr(number == ending.npos ? 0 : number + 1);
+  if (!name.ends_with(end)) return false;
+  std::string rest = name.substr(0, name.size() - end.size());
+  if (number != ending.npos) {
+    const std::size_t digits = rest.find_last_not_of("0123456789") + 1;
+    if (digits == rest.size()) return false;
+    rest.resize(digits);
+    if (!takeOff(rest, ending.substr(0, number))) return false;
+  }
+  name = std::move(rest);
+  return true;
 }
 
 // "" when nothing speaks against the name.
@@ -125,15 +144,25 @@ void OwnNames::add(const DataName& name, bool isTyped) {
   (isTyped ? typed_ : madeUp_).insert(name.place());
 }
 
+bool OwnNames::holdAsMade(const DataName& name, bool hasNumber) const {
+  return std::ranges::any_of(endings_, [&](std::string_view ending) {
+    DataName common = name;
+    std::string& end = lastPart(common);
+    if (!takeOff(end, ending) || end.empty()) return false;
+    const std::string place = common.place();
+    // What was typed gets no number.
+    return madeUp_.contains(place) || (typed_.contains(place) && !(hasNumber && ending.empty()));
+  });
+}
+
 bool OwnNames::hold(const DataName& name) const {
-  const std::string place = name.place();
-  if (typed_.contains(place) || madeUp_.contains(place)) return true;
+  if (holdAsMade(name, false)) return true;
   DataName plain = name;
-  std::string& end = name.layer.empty() ? plain.stem : plain.layer;
-  const std::size_t digits = end.find_last_not_of("0123456789") + 1;
-  if (digits < 2 || digits == end.size() || end[digits - 1] != '_') return false;
-  end.resize(digits - 1);
-  return madeUp_.contains(plain.place()) && !findExactFile(plain.file()).empty();
+  // A file of layers that gets a number keeps the names of its layers.
+  if (name.isWholeFile) plain = DataName(name.file(), "");
+  if (!takeOff(lastPart(plain), "_#")) return false;
+  if (name.isWholeFile) plain = plain.file();
+  return holdAsMade(plain, true) && !findExactFile(plain.file()).empty();
 }
 
 }  // namespace vortan

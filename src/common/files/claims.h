@@ -12,6 +12,8 @@
 #include <set>
 #include <string>
 #include <string_view>
+#include <utility>
+#include <vector>
 
 #include "common/files/data_name.h"
 
@@ -47,10 +49,16 @@ void forgetClaims();  // a new run begins
 // that it made up.
 class OwnNames {
  public:
+  // What stands behind each name: "", "_src", "_Rank#_Val". "#" is a number.
+  explicit OwnNames(std::vector<std::string_view> endings = {""}) : endings_(std::move(endings)) {}
+
   void add(const DataName& name, bool isTyped = false);
   bool hold(const DataName& name) const;
 
  private:
+  bool holdAsMade(const DataName& name, bool hasNumber) const;
+
+  std::vector<std::string_view> endings_;
   std::set<std::string> typed_, madeUp_;  // by their places
 };
 

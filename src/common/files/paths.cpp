@@ -159,6 +159,20 @@ std::string asFileName(std::string_view value) {
   return name;
 }
 
+std::string asFileBelow(std::string_view value) {
+  std::string name;
+  for (std::string_view rest = strTrim(value);;) {
+    const std::size_t end = std::min(rest.find_first_of("/\\"), rest.size());
+    const std::string part = asFileName(rest.substr(0, end));
+    if (part.empty() || part == "." || part == ".." || part != rest.substr(0, end))
+      return asFileName(value);
+    name += part;
+    if (end == rest.size()) return name;
+    name += pathSeparator;
+    rest.remove_prefix(end + 1);
+  }
+}
+
 void pathSetDrive(std::string& path, std::string_view drive) {
   if (!strIsBlank(drive) && path.size() >= 2 && path[1] == ':') path[0] = drive[0];
 }

@@ -35,6 +35,9 @@ std::string pathCollapseDoubledSeparators(std::string_view path);
 std::string pathNormalise(std::string_view path);
 // A text from data as a part of a file's name: separators, ":" and control characters become "_".
 std::string asFileName(std::string_view value);
+// For data that may name folders below the current one: they stay. "csv\XS1.csv" gives
+// "csv/XS1.csv", but "../XS1.csv" gives ".._XS1.csv".
+std::string asFileBelow(std::string_view value);
 void pathSetDrive(std::string& path, std::string_view drive);
 bool pathCopyTreeName(std::string& path);
 std::string pathUpLevels(std::string_view path, int levels);

@@ -4,7 +4,6 @@
 #include <optional>
 
 #include "common/files/run.h"
-#include "common/files/text_files.h"
 #include "common/gis/features.h"
 #include "common/gis/record.h"
 #include "common/text/free_format.h"
@@ -17,6 +16,7 @@
 #include "tools/cellmorph/operations.h"
 #include "tools/cellmorph/sampling.h"
 #include "tools/cellmorph/surroundings.h"
+#include "tools/cellmorph/tables.h"
 
 namespace vortan::cellmorph {
 namespace {
@@ -171,9 +171,8 @@ void addResults(GisRecord& record, const Comparison& result, bool withExtremes) 
 
 void writeSummary(const std::string& name, const std::vector<Observation>& observations,
                   const std::vector<Comparison>& results, bool withExtremes) {
-  OutputText file(name);
-  file->writeLine(joined(R"("Label","Observed","Modelled","Difference","Distance")",
-                         withExtremes ? R"(,"Minimum","Maximum")" : ""));
+  OutputTable file(name, R"("Label","Observed","Modelled","Difference","Distance")",
+                   withExtremes ? R"(,"Minimum","Maximum")" : "");
   for (std::size_t i = 0; i < results.size(); ++i) {
     GisRecord record{observations[i].label, {observations[i].value, 9, 3}};
     addResults(record, results[i], withExtremes);

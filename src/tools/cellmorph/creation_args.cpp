@@ -1,4 +1,5 @@
-// -CO: how outputs are compressed and laid out.
+#include "tools/cellmorph/creation_args.h"
+
 #include <algorithm>
 
 #include "common/text/numbers.h"
@@ -9,7 +10,6 @@
 #include "grid/parameters.h"
 #include "host/console.h"
 #include "host/threads.h"
-#include "tools/cellmorph/preparation.h"
 
 namespace vortan::cellmorph {
 namespace {

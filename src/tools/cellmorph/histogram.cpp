@@ -1,7 +1,6 @@
 // -histogram: how many values lie in each class, as a table.
 #include "common/files/paths.h"
 #include "common/files/run.h"
-#include "common/files/text_files.h"
 #include "common/gis/record.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -11,6 +10,7 @@
 #include "tools/cellmorph/inputs.h"
 #include "tools/cellmorph/names.h"
 #include "tools/cellmorph/operations.h"
+#include "tools/cellmorph/tables.h"
 
 namespace vortan::cellmorph {
 namespace {
@@ -36,8 +36,7 @@ std::string tableLine(std::string_view limit, std::string_view label, std::int64
 
 void writeTable(const std::string& name, const std::vector<GridClass>& bins,
                 const std::vector<std::int64_t>& counts, std::int64_t total) {
-  OutputText file(name);
-  file->writeLine(R"("Bin","Label","Count","Percentage")");
+  OutputTable file(name, R"("Bin","Label","Count","Percentage")");
   for (std::size_t i = 0; i < bins.size(); ++i)
     file->writeLine(tableLine(strFromReal(bins[i].limit), bins[i].name, counts[i], total));
   const std::string above = "Above " + strFromReal(bins.back().limit);

@@ -3,7 +3,6 @@
 #include <optional>
 
 #include "common/files/paths.h"
-#include "common/files/text_files.h"
 #include "common/geometry/lines.h"
 #include "common/geometry/measures.h"
 #include "common/gis/features.h"
@@ -15,6 +14,7 @@
 #include "tools/cellmorph/inputs.h"
 #include "tools/cellmorph/operations.h"
 #include "tools/cellmorph/sampling.h"
+#include "tools/cellmorph/tables.h"
 
 namespace vortan::cellmorph {
 namespace {
@@ -117,8 +117,7 @@ std::string profileStem(const Settings& settings) {
 }
 
 void writeProfile(const std::string& name, const std::vector<ProfilePoint>& profile) {
-  OutputText file(name);
-  file->writeLine(R"("Chainage","Invert","Left Bank","Right Bank")");
+  OutputTable file(name, R"("Chainage","Invert","Left Bank","Right Bank")");
   for (const ProfilePoint& p : profile)
     file->writeLine(recordLine({{p.chainage, 12, 2},
                                 {p.invert.value, 8, 3},

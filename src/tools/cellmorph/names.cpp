@@ -1,5 +1,6 @@
 #include "tools/cellmorph/names.h"
 
+#include "common/files/paths.h"
 #include "common/gis/formats.h"
 #include "common/text/text.h"
 #include "grid/layers.h"
@@ -17,6 +18,14 @@ std::string withoutFullStop(std::string name) {
 DataName inFormat(const DataName& name, const GridFormat& format) {
   if (name.format() == format.extension()) return name;
   return joined(has_file_extension(name) ? name.base() : name.file(), format.extension());
+}
+
+std::string copyName(const DataName& input, std::string_view extension) {
+  if (!input.layer.empty() && !input.isOwnLayer())
+    return joined(input.format() == ".nc" ? input.stem : pathFolder(input.stem),
+                  asFileName(input.layer));
+  // One in the format already: a grid's text may say more than the copy's decimals.
+  return joined(input.stem, input.format() == extension ? "_conv" : "");
 }
 
 std::string specifiedLayer(const std::string& typed, const DataName& input) {

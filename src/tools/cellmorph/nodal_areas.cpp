@@ -3,8 +3,8 @@
 #include <cmath>
 #include <numeric>
 
+#include "common/files/paths.h"
 #include "common/files/run.h"
-#include "common/files/text_files.h"
 #include "common/gis/features.h"
 #include "common/gis/record.h"
 #include "common/text/numbers.h"
@@ -13,6 +13,7 @@
 #include "tools/cellmorph/inputs.h"
 #include "tools/cellmorph/operations.h"
 #include "tools/cellmorph/sampling.h"
+#include "tools/cellmorph/tables.h"
 
 namespace vortan::cellmorph {
 namespace {
@@ -24,7 +25,7 @@ struct RegionValues {
 
 // Ten fields between the two belong to the storage node and aren't needed here.
 RegionValues readValues(const FeatureReader& layer) {
-  return {layer.name(), layer.number(11).value_or(0)};
+  return {asFileBelow(layer.name()), layer.number(11).value_or(0)};
 }
 
 void requireInside(const GridHeader& grid, std::span<const Point> ring) {
@@ -96,8 +97,7 @@ std::vector<std::int64_t> cellsBelow(const std::vector<float>& levels,
 void writeTable(const std::string& name, const std::vector<float>& levels,
                 const std::vector<std::int64_t>& cells, double cellSize) {
   printLine("Writing nodal-area data to: ", name);
-  OutputText file(name);
-  file->writeLine(R"("Height","Area")");
+  OutputTable file(name, R"("Height","Area")");
   for (std::size_t i = 0; i < levels.size(); ++i)
     file->writeLine(recordLine(
         {{levels[i], 8, 3}, {static_cast<double>(cells[i]) * cellSize * cellSize, 20, 3}}));

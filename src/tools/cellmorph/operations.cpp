@@ -3,7 +3,8 @@
 #include "common/files/run.h"
 #include "common/text/text.h"
 #include "grid/layers.h"
-#include "tools/cellmorph/preparation.h"
+#include "tools/cellmorph/creation_args.h"
+#include "tools/cellmorph/run_files.h"
 
 namespace vortan::cellmorph {
 namespace {
@@ -16,7 +17,7 @@ constexpr OutputRule largest = {
     .suffix = "(maxmax)", .others = "_src", .inputs = any, .formatAdvice = true};
 constexpr OutputRule smallest = {
     .suffix = "(minmin)", .others = "_src", .inputs = any, .formatAdvice = true};
-constexpr OutputRule converted = {.name = convertedName, .nameLine = none};
+constexpr OutputRule converted = {.name = convertedName, .areCopies = true, .nameLine = none};
 constexpr OutputRule differences = {.name = differenceName, .others = "_wd", .inputs = two};
 constexpr OutputRule kept = {
     .name = cutOffName, .inputs = two, .nameLine = specified, .formatAdvice = true};

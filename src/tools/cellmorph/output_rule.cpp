@@ -12,17 +12,6 @@ using Names = std::vector<DataName>;
 
 namespace {
 
-// "" when the name has another end.
-std::string withoutSuffix(std::string name, std::string_view suffix) {
-  const std::size_t number = suffix.find('#');
-  const std::string_view end = suffix.substr(number == std::string_view::npos ? 0 : number + 1);
-  if (!name.ends_with(end)) return "";
-  name.resize(name.size() - end.size());
-  if (number == std::string_view::npos) return name;
-  name.resize(name.find_last_not_of("0123456789") + 1);
-  return withoutSuffix(name, suffix.substr(0, number));
-}
-
 // The first word of a list, which is taken out of it.
 std::string_view takeWord(std::string_view& list) {
   const std::string_view word = list.substr(0, list.find(' '));
@@ -64,7 +53,13 @@ Names outputsOf(const Settings& settings, const OutputRule& rule, const Names& i
   return outputs;
 }
 
-std::string placeOfFile(const DataName& name) { return DataName(name.file(), "").place(); }
+// Behind the names that outputsOf gives.
+std::vector<std::string_view> endingsOf(const OutputRule& rule) {
+  std::vector<std::string_view> endings;
+  if (!rule.suffix.empty() || rule.name) endings.emplace_back();
+  for (std::string_view rest = rule.others; !rest.empty();) endings.push_back(takeWord(rest));
+  return endings;
+}
 
 }  // namespace
 
@@ -74,15 +69,19 @@ void settleOutput(Settings& settings, const OutputRule& rule) {
 }
 
 OwnOutputs::OwnOutputs(const Settings& settings, const OutputRule& rule, const Names& inputs)
-    : rule_(rule), isNamed_(!settings.outputName.empty()) {
+    : names_(endingsOf(rule)) {
+  const bool isNamed = !settings.outputName.empty();
   const GridFormat& format = formatOf(settings, rule, inputs);
   const auto add = [&](const Names& of) {
     for (const DataName& output : outputsOf(settings, rule, of, format)) {
-      places_.insert(output.place());
-      if (!output.layer.empty()) files_.insert(placeOfFile(output));
+      names_.add(output, isNamed);
+      if (!output.layer.empty()) files_.add({output.file(), ""}, isNamed);
+      if (isNamed) typed_ = output;
+      if (rule.areCopies && of.front().format() != format.extension())
+        copies_.insert(output.place());
     }
   };
-  if (isNamed_) {
+  if (isNamed) {
     add(inputs);
     return;
   }
@@ -93,19 +92,11 @@ OwnOutputs::OwnOutputs(const Settings& settings, const OutputRule& rule, const N
     for (const DataName& second : inputs) add({first, second});
 }
 
-bool OwnOutputs::hold(const DataName& input, bool isTyped) const {
-  const bool hasCommonName = !rule_.suffix.empty() || rule_.name;
-  if (hasCommonName && places_.contains(input.place())) return !(isTyped && isNamed_);
-  // A wildcard finds the file, which holds further grids only.
-  if (!input.layer.empty() && files_.contains(placeOfFile(input)) && !gridHasLayer(input))
-    return true;
-  for (std::string_view rest = rule_.others; !rest.empty();) {
-    DataName common = input;
-    std::string& name = common.layer.empty() ? common.stem : common.layer;
-    name = withoutSuffix(name, takeWord(rest));
-    if (!name.empty() && places_.contains(common.place())) return true;
-  }
-  return false;
+bool OwnOutputs::hold(const DataName& found, bool isTyped) const {
+  if (isTyped && !typed_.empty() && found == typed_) return false;  // a running maximum
+  if (names_.hold(found)) return true;
+  // A wildcard finds the file, which may hold further grids only.
+  return !found.layer.empty() && files_.hold({found.file(), ""}) && !gridHasLayer(found);
 }
 
 }  // namespace vortan::cellmorph

@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "common/files/claims.h"
 #include "tools/cellmorph/settings.h"
 
 namespace vortan::cellmorph {
@@ -23,6 +24,10 @@ struct OutputRule {
   enum class Inputs { one, two, any };
   Inputs inputs = Inputs::one;  // that are combined
 
+  // They are copies with the names of their inputs. So a typed one that has the format already may
+  // be the user's own.
+  bool areCopies = false;
+
   int usualFormat = 0;  // of a name without extension; 0: that of the first input
   // Without -out, of files that hold grids as layers, with blanks between. The first one is for the
   // grid with the common name.
@@ -34,6 +39,8 @@ struct OutputRule {
   enum class NameLine { outSwitch, specified, none };
   NameLine nameLine = NameLine::outSwitch;
   bool formatAdvice = false;  // "... To set use -asc or -flt."
+
+  bool isLeftToOperation() const { return suffix.empty() && !name && others.empty(); }
 };
 
 // Fills output and outputFormat. Ends the run when no grid can be written in that format.
@@ -44,13 +51,14 @@ class OwnOutputs {
  public:
   OwnOutputs(const Settings& settings, const OutputRule& rule, const std::vector<DataName>& inputs);
 
-  // A typed name that is also the one after -out was meant: a running maximum.
-  bool hold(const DataName& input, bool isTyped) const;
+  bool hold(const DataName& found, bool isTyped) const;
+  // A copy would have the name of that grid, which has the format already.
+  bool holdAsCopy(const DataName& found) const { return copies_.contains(found.place()); }
 
  private:
-  const OutputRule& rule_;
-  bool isNamed_;                          // by -out
-  std::set<std::string> places_, files_;  // files: of formats with layers
+  OwnNames names_, files_;        // files: of formats with layers
+  DataName typed_;                // after -out
+  std::set<std::string> copies_;  // places of those that get another format
 };
 
 }  // namespace vortan::cellmorph

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "common/files/text_files.h"
 #include "common/gis/record.h"
 #include "common/messages/messages.h"
 #include "common/text/numbers.h"
@@ -10,6 +9,7 @@
 #include "grid/layers.h"
 #include "host/console.h"
 #include "tools/cellmorph/replaced_files.h"
+#include "tools/cellmorph/tables.h"
 #include "tools/cellmorph/times.h"
 
 namespace vortan::cellmorph {
@@ -47,8 +47,7 @@ void writeGrids(const Settings& settings, const GridHeader& header,
 
 void writeSourceLegend(const std::string& name, const std::vector<DataName>& inputs) {
   printLine("\nWriting legend for source file to: ", name);
-  OutputText file(name);
-  file->writeLine("\"Value in Grid\",\"Source Grid File\"");
+  OutputTable file(name, R"("Value in Grid","Source Grid File")");
   std::int64_t number = 0;
   for (const DataName& input : inputs)
     file->writeLine(joined(strFromInt(++number), ",", asField(input.text())));

@@ -1,4 +1,4 @@
-// What the command line asks for. Filled once (options.h, preparation.h), then only read.
+// What the command line asks for. Filled once (options.h, run_files.h), then only read.
 #pragma once
 
 #include <bitset>

@@ -107,10 +107,8 @@ void fillGaps(std::vector<XS_SECTION_TYPE>& sections);
 
 // Of a layer that is made from another: "1d_br_main.shp" gives "1d_nwk_main.shp" in the same folder
 // or GeoPackage.
-std::string networkLayerName(const std::string& branchLayer, const RiverLines& lines);
-std::string sectionLayerName(const std::string& sectionLayer, const RiverLines& lines);
-// The name itself unless it is that of an input.
-std::string besideInputs(const std::string& name, const RiverLines& lines);
+std::string networkLayerName(const std::string& branchLayer);
+std::string sectionLayerName(const std::string& sectionLayer);
 
 // Names the tables of the sections that are extracted, in the folder for their layer. Ends the run
 // when one has neither a name nor a branch.

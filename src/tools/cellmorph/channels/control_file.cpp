@@ -143,11 +143,10 @@ void xs_write_sections_output(S& settings) {
   std::vector<std::string> names;
   if (settings.egc_output_xs_name.empty()) {
     printLine("\nWriting ", strFromInt(std::ssize(lines.sectionLayers)), ", 1d_xs files.\n");
-    for (const std::string& layer : lines.sectionLayers)
-      names.push_back(sectionLayerName(layer, lines));
+    for (const std::string& layer : lines.sectionLayers) names.push_back(sectionLayerName(layer));
   } else {
     printLine("\nUsing user-specified output file: ", settings.egc_output_xs_name);
-    names = {besideInputs(settings.egc_output_xs_name, lines)};
+    names = {settings.egc_output_xs_name};
     for (XS_SECTION_TYPE& section : lines.sections) section.file_index = 0;
   }
   std::vector<std::string> folders;
@@ -168,11 +167,11 @@ void writeNetworks(const S& settings, std::vector<XS_CHANNEL_TYPE>& channels) {
   if (settings.egc_output_nwk_name.empty()) {
     printLine("\nWriting ", strFromInt(std::ssize(lines.branchLayers)), " 1d_nwk files.\n");
     for (std::size_t i = 0; i < lines.branchLayers.size(); ++i)
-      xs_write_network(networkLayerName(lines.branchLayers[i], lines), channels, i, output);
+      xs_write_network(networkLayerName(lines.branchLayers[i]), channels, i, output);
   } else {
     printLine("\nUsing user-specfied output file: ", settings.egc_output_nwk_name);
     for (XS_CHANNEL_TYPE& channel : channels) channel.file_index = 0;
-    xs_write_network(besideInputs(settings.egc_output_nwk_name, lines), channels, 0, output);
+    xs_write_network(settings.egc_output_nwk_name, channels, 0, output);
   }
   printLine("\nFinished writing 1d_nwk file.");
 }

@@ -44,7 +44,7 @@ void crossSections(const Settings& settings) {
     xs_snap_sections(lines);
     const std::vector<XS_CHANNEL_TYPE> channels = xs_split_network(lines);
     printLine("\nWriting 1d_nwk file.\n");
-    xs_write_network(networkLayerName(settings.branchLayer, lines), channels, 0);
+    xs_write_network(networkLayerName(settings.branchLayer), channels, 0);
     printLine("\nFinished writing 1d_nwk file.");
   }
 
@@ -55,7 +55,7 @@ void crossSections(const Settings& settings) {
   }
   nameTables(lines, {""});
   printLine("\nWriting 1d_xs file.\n");
-  xs_write_sections(sectionLayerName(settings.sectionLayer, lines), lines.sections, 0);
+  xs_write_sections(sectionLayerName(settings.sectionLayer), lines.sections, 0);
   printLine("\nFinished writing 1d_xs file.");
 
   printLine("\nLoading header information from 1st elevation grid...");

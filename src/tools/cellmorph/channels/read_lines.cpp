@@ -2,6 +2,8 @@
 #include <algorithm>
 #include <array>
 
+#include "common/files/claims.h"
+#include "common/files/paths.h"
 #include "common/files/run.h"
 #include "common/geometry/lines.h"
 #include "common/gis/record.h"
@@ -64,9 +66,10 @@ void readCutLine(const LineReader& layer, XS_SECTION_TYPE& section) {
   section.buffer_distance = layer.numberOr0(6);
 }
 
-// A row of a layer that the model reads.
-void readTableRow(const LineReader& layer, XS_SECTION_TYPE& section) {
+// A row of a layer that the model reads. Its table belongs to the layer, and has been surveyed.
+void readTableRow(const LineReader& layer, const std::string& folder, XS_SECTION_TYPE& section) {
   SectionAttributes& attributes = section.attributes;
+  if (!attributes.Source.empty()) noteInput({joined(folder, attributes.Source), ""});
   attributes.Flags = layer.text(2);
   for (std::size_t i = 0; i < attributes.Columns.size(); ++i)
     attributes.Columns[i] = layer.text(3 + i);
@@ -115,6 +118,7 @@ Less than 12 attributes, expecting cut lines with the following attribute:
   else
     printLine("\nFound 12 or more attributes, expecting GIS layer to be in 1d_tab format.");
   printLine("\nLoading cross-sections from ", layerName);
+  const std::string folder = pathFolder(DataName(layerName).stem);
   printLine("\nSearching for Lines and Polylines...");
   while (layer.nextLine()) {
     if (lines.sections.size() == mostSections)
@@ -125,7 +129,7 @@ Less than 12 attributes, expecting cut lines with the following attribute:
     if (areCutLines)
       readCutLine(layer, section);
     else
-      readTableRow(layer, section);
+      readTableRow(layer, folder, section);
     section.file_index = lines.sectionLayers.size() - 1;
     section.line = layer.points();
     section.extents = boxAround(section.line);

@@ -6,7 +6,6 @@
 #include "common/files/output_file.h"
 #include "common/files/paths.h"
 #include "common/files/run.h"
-#include "common/files/text_files.h"
 #include "common/gis/features.h"
 #include "common/gis/formats.h"
 #include "common/gis/record.h"
@@ -14,6 +13,7 @@
 #include "common/text/text.h"
 #include "host/console.h"
 #include "tools/cellmorph/operations.h"
+#include "tools/cellmorph/tables.h"
 
 namespace vortan::cellmorph {
 namespace {
@@ -62,8 +62,8 @@ std::vector<GisField> damageFields(const std::vector<DMG_RESULT_TYPE>& results) 
   return fields;
 }
 
-std::string tableHeading(const std::vector<DMG_RESULT_TYPE>& results) {
-  std::string heading = "Property Type,Property ID, Floor Level, Multiplier";
+std::string resultColumns(const std::vector<DMG_RESULT_TYPE>& results) {
+  std::string heading;
   for (const DMG_RESULT_TYPE& result : results)
     heading += joined(",Damages ", strFromRealDp(result.aep, 3), " AEP (%)");
   return heading + ",Average Annual Damage";
@@ -75,8 +75,8 @@ void dmg_write_gis(const OutputNames& names, const DamagesStudy& study,
   printLine("Writing building damages data to GIS...");
   OutputSet files;
   FeatureWriter layer(names.layer, "PR", damageFields(study.results));
-  OutputText table(names.table);
-  table->writeLine(tableHeading(study.results));
+  OutputTable table(names.table, "Property Type,Property ID, Floor Level, Multiplier",
+                    resultColumns(study.results));
   std::vector<std::string> numbers;
   for (const BUILDING_TYPE& building : buildings) {
     const std::string& curve = study.curves[building.curve].name;

@@ -8,7 +8,6 @@
 
 #include "common/files/paths.h"
 #include "common/files/run.h"
-#include "common/files/text_files.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "grid/compression.h"
@@ -17,7 +16,8 @@
 #include "host/threads.h"
 #include "tools/cellmorph/operations.h"
 #include "tools/cellmorph/outputs.h"
-#include "tools/cellmorph/preparation.h"
+#include "tools/cellmorph/run_files.h"
+#include "tools/cellmorph/tables.h"
 
 namespace vortan::cellmorph {
 namespace {
@@ -153,7 +153,8 @@ void rainfall(const Settings& settings) {
   Outputs outputs(settings, rain, grid);
   announceMemory("rainfall depth and cumulative rainfall depth.", grid.cellCount() / 125);
   GridCells total(static_cast<std::size_t>(grid.cellCount()), 0.0F);
-  OutputText index(pathStripExtension(name) + "_index.csv");  // stays empty for now
+  // Stays empty for now.
+  OutputText index(pathStripExtension(name) + "_index.csv", unlessItBegins(""));
   const RainfallShares shares = sharesOf(outputs.run(), rain, grid);
   if (shares.gauges.empty()) failRun("ERROR - No rainfall points or polygons found.");
 

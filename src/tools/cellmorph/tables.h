@@ -1,0 +1,19 @@
+// Tables (.csv) whose names the program makes up. "gauges.csv" may well be the user's own, from
+// which the layer gauges.shp was made: so one that another program has written stays.
+#pragma once
+
+#include <string_view>
+
+#include "common/files/text_files.h"
+
+namespace vortan::cellmorph {
+
+// A KeepRule: what an earlier run has written begins so. "" means that it is empty.
+KeepRule unlessItBegins(std::string_view text);
+
+struct OutputTable : OutputText {
+  // Earlier runs may have added other columns behind these.
+  OutputTable(std::string_view name, std::string_view columns, std::string_view more = {});
+};
+
+}  // namespace vortan::cellmorph
