@@ -112,9 +112,7 @@ float ElevationFinder::fromCircle(Point p) const {
   return elevation;
 }
 
-}  // namespace
-
-void breaklineElevations(const Settings& settings) {
+void run(const Settings& settings) {
   printLine("\nProcessing -brkline option... ");
   requireOneGrid(settings);
   FeatureReader lines(settings.breaklineLayer);
@@ -151,5 +149,9 @@ void breaklineElevations(const Settings& settings) {
   output.close();
   if (check) check->close();
 }
+
+}  // namespace
+
+constexpr Operation operations::breaklines = {.run = run};
 
 }  // namespace vortan::cellmorph

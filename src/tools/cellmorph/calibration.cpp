@@ -199,9 +199,7 @@ void writeConnectors(const std::string& name, const std::vector<Observation>& ob
   layer.close();
 }
 
-}  // namespace
-
-void calibrationPoints(const Settings& settings) {
+void run(const Settings& settings) {
   printLine("\nProcessing calibration points.");
   printLine("\nUsing search distance of ", strFromReal(settings.cpsd));
   printLine("   Use -cpsd<distance> input argument to modify.");
@@ -235,5 +233,9 @@ void calibrationPoints(const Settings& settings) {
   printLine("\nWriting summary data to: ", names.summary);
   writeSummary(names.summary, observations, results, withExtremes);
 }
+
+}  // namespace
+
+constexpr Operation operations::calibration = {.run = run};
 
 }  // namespace vortan::cellmorph

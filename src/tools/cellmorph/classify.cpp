@@ -90,9 +90,7 @@ void writeClassifiedAsc(const Settings& settings, const Grid& grid,
   file.close();
 }
 
-}  // namespace
-
-void classify(const Settings& settings) {
+void run(const Settings& settings) {
   printLine("\nClassifying  grid.");
   if (settings.inputs.size() > 1)
     failRun("ERROR - Only a single grid file accepted for \"-classify\" option.");
@@ -118,5 +116,10 @@ void classify(const Settings& settings) {
     failRun("ERROR - \"-grc\" option only valid, if outputting to a .asc grid.");
   writeClassifiedAsc(settings, grid, classes);
 }
+
+}  // namespace
+
+constexpr Operation operations::classify = {.run = run,
+                                            .grids = GridNames{.suffix = "_classified"}};
 
 }  // namespace vortan::cellmorph

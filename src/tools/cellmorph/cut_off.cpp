@@ -8,8 +8,9 @@
 #include "tools/cellmorph/outputs.h"
 
 namespace vortan::cellmorph {
+namespace {
 
-void cutOff(const Settings& settings) {
+void run(const Settings& settings) {
   printLine("Processing cutoff option.");
   const std::vector<DataName>& names = settings.inputs;
   const bool hasSecond = names.size() > 1;
@@ -22,7 +23,7 @@ void cutOff(const Settings& settings) {
 
   const Grid depths = readGrid(names[0], {.memoryFor = {"storing grid 1", "storing output grid"},
                                           .announcement = "Reading: " + names[0].text()});
-  const float threshold = settings.cutOff;
+  const float threshold = *settings.cutOff;
   GridCells kept;
   if (hasSecond) {
     printMemory(depths, "storing grid 2");
@@ -40,9 +41,16 @@ void cutOff(const Settings& settings) {
   writeGrids(settings, depths, {{"output", "", kept}});
 }
 
-std::string cutOffName(const Settings& settings, const std::vector<DataName>& inputs) {
+std::string nameOf(const Settings& settings, const std::vector<DataName>& inputs) {
   return joined(inputs.back().base(), inputs.size() > 1 ? "_filtered" : "_cd",
-                strFromReal(settings.cutOff));
+                strFromReal(*settings.cutOff));
 }
+
+}  // namespace
+
+constexpr Operation operations::cutOff = {
+    .run = run,
+    .inputs = Operation::two,
+    .grids = GridNames{.name = nameOf, .nameLine = GridNames::specified, .formatAdvice = true}};
 
 }  // namespace vortan::cellmorph

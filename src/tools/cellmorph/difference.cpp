@@ -13,9 +13,7 @@ namespace {
 constexpr float wetInFirst = 99.0F;
 constexpr float wetInSecond = -99.0F;
 
-}  // namespace
-
-void difference(const Settings& settings) {
+void run(const Settings& settings) {
   printLine("Processing \"-dif\" option.");
   const std::vector<DataName>& names = settings.inputs;
   if (names.size() < 2) failRun("ERROR - Must specify at least two grid files for -dif options.");
@@ -56,8 +54,13 @@ void difference(const Settings& settings) {
   printLine();
 }
 
-std::string differenceName(const Settings&, const std::vector<DataName>& inputs) {
+std::string nameOf(const Settings&, const std::vector<DataName>& inputs) {
   return joined(inputs.front().base(), " - ", inputs.back().baseName());
 }
+
+}  // namespace
+
+constexpr Operation operations::difference = {
+    .run = run, .inputs = Operation::two, .grids = GridNames{.name = nameOf, .others = "_wd"}};
 
 }  // namespace vortan::cellmorph

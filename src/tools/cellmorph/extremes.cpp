@@ -12,21 +12,19 @@ namespace vortan::cellmorph {
 namespace {
 
 // Grids are taken one by one, so memory is needed for one input at a time.
-template <bool maximum>
+template <bool isMaximum>
 void takeGrid(const Grid& grid, float number, std::span<float> best, std::span<float> sources) {
   forRanges(grid.cellCount(), [&](std::int64_t from, std::int64_t to) {
     const auto part = [&](auto cells) {
       return cells.subspan(static_cast<std::size_t>(from), static_cast<std::size_t>(to - from));
     };
-    takeBest<maximum>(part(std::span(grid.values)), number, part(best),
-                      sources.empty() ? sources : part(sources));
+    takeBest<isMaximum>(part(std::span(grid.values)), number, part(best),
+                        sources.empty() ? sources : part(sources));
   });
 }
 
-}  // namespace
-
-void extremes(const Settings& settings) {
-  const bool isMaximum = settings.asksFor(Operation::maximum);
+template <bool isMaximum>
+void run(const Settings& settings) {
   const bool hasSources = !settings.noSourceGrid;
   printLine("\nProcessing \"", isMaximum ? "-max" : "-min", "\" option.");
   if (!hasSources) printLine("\nSupressing source grid following \"-src\" option.");
@@ -46,7 +44,7 @@ void extremes(const Settings& settings) {
     grid = readGrid(name, steps, std::move(grid.values));
     printLine("\nComparing ", isMaximum ? "maximums" : "minimums", "...");
     if (++number > 1.0F) {
-      (isMaximum ? takeGrid<true> : takeGrid<false>)(grid, number, best.values, sources);
+      takeGrid<isMaximum>(grid, number, best.values, sources);
     } else {
       best = std::move(grid);
       if (hasSources) sources = cellwise(best, [](float) { return 1.0F; });
@@ -61,5 +59,16 @@ void extremes(const Settings& settings) {
               {"maximum / minimum source file", "_src", sources}});
   writeSourceLegend(settings.output.base() + "_src_legend.csv", settings.inputs);
 }
+
+constexpr GridNames namesWith(std::string_view suffix) {
+  return {.suffix = suffix, .others = "_src", .formatAdvice = true};
+}
+
+}  // namespace
+
+constexpr Operation operations::maximum = {
+    .run = run<true>, .inputs = Operation::any, .grids = namesWith("(maxmax)")};
+constexpr Operation operations::minimum = {
+    .run = run<false>, .inputs = Operation::any, .grids = namesWith("(minmin)")};
 
 }  // namespace vortan::cellmorph

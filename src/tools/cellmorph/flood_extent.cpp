@@ -9,8 +9,9 @@
 #include "tools/cellmorph/outputs.h"
 
 namespace vortan::cellmorph {
+namespace {
 
-void floodExtent(const Settings& settings) {
+void run(const Settings& settings) {
   constexpr float dry = 0.0001F;
   printLine("\nLoading grid data...");
   const DataName& name = settings.inputs.front();
@@ -23,5 +24,9 @@ void floodExtent(const Settings& settings) {
 
   writeGrids(settings, grid, {{"transformed values", "", extent}});
 }
+
+}  // namespace
+
+constexpr Operation operations::floodExtent = {.run = run, .grids = GridNames{.suffix = "_extent"}};
 
 }  // namespace vortan::cellmorph

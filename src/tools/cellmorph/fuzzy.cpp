@@ -7,8 +7,9 @@
 #include "tools/cellmorph/outputs.h"
 
 namespace vortan::cellmorph {
+namespace {
 
-void fuzzyMap(const Settings& settings) {
+void run(const Settings& settings) {
   printLine("\nLoading header info...");
   Grid wet;
   for (const DataName& name : settings.inputs) {
@@ -34,5 +35,10 @@ void fuzzyMap(const Settings& settings) {
 
   writeGrids(settings, wet, {{"fuzzy values", "", shares}});
 }
+
+}  // namespace
+
+constexpr Operation operations::fuzzy = {
+    .run = run, .inputs = Operation::any, .grids = GridNames{.suffix = "_fuzzy"}};
 
 }  // namespace vortan::cellmorph

@@ -108,9 +108,7 @@ Strip stripAlong(std::span<const Point> line, float width, const ElevationPoints
   return strip;
 }
 
-}  // namespace
-
-void linesToPolygons(const Settings& settings) {
+void run(const Settings& settings) {
   printLine("\nProcessing -linetoregion option... ");
   requireOneGrid(settings);
   FeatureReader lines(settings.breaklineLayer);
@@ -147,5 +145,9 @@ void linesToPolygons(const Settings& settings) {
   lines.close();
   output.close();
 }
+
+}  // namespace
+
+constexpr Operation operations::linesToPolygons = {.run = run};
 
 }  // namespace vortan::cellmorph

@@ -126,9 +126,7 @@ void writeProfile(const std::string& name, const std::vector<ProfilePoint>& prof
   file.close();
 }
 
-}  // namespace
-
-void longProfiles(const Settings& settings) {
+void run(const Settings& settings) {
   printLine("\nProcessing long profile extract.");
   printLine("\nUsing a spacing along the line of ", strFromReal(settings.lpmd));
   printLine("   Use -lpmd<distance> input argument to modify.");
@@ -185,5 +183,9 @@ void longProfiles(const Settings& settings) {
   lines.close();
   if (check) check->close();
 }
+
+}  // namespace
+
+constexpr Operation operations::longProfiles = {.run = run};
 
 }  // namespace vortan::cellmorph

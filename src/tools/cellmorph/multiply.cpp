@@ -8,8 +8,9 @@
 #include "tools/cellmorph/outputs.h"
 
 namespace vortan::cellmorph {
+namespace {
 
-void multiply(const Settings& settings) {
+void run(const Settings& settings) {
   printLine("\nProcessing multiply option.");
   const std::vector<DataName>& names = settings.inputs;
   if (names.size() < 2) failRun("ERROR - Multiply function requires two input grids.");
@@ -30,8 +31,15 @@ void multiply(const Settings& settings) {
   writeGrids(settings, grid, {{"output", "", product}});
 }
 
-std::string productName(const Settings&, const std::vector<DataName>& inputs) {
+std::string nameOf(const Settings&, const std::vector<DataName>& inputs) {
   return joined(inputs.front().base(), "_mlt_", inputs.back().baseName());
 }
+
+}  // namespace
+
+constexpr Operation operations::multiply = {
+    .run = run,
+    .inputs = Operation::two,
+    .grids = GridNames{.name = nameOf, .nameLine = GridNames::specified}};
 
 }  // namespace vortan::cellmorph

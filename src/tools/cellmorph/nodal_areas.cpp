@@ -104,9 +104,7 @@ void writeTable(const std::string& name, const std::vector<float>& levels,
   file.close();
 }
 
-}  // namespace
-
-void nodalAreas(const Settings& settings) {
+void run(const Settings& settings) {
   printLine("\nProcessing -na option... ");
   requireOneGrid(settings);
   FeatureReader regions(settings.regionLayer);
@@ -137,5 +135,9 @@ void nodalAreas(const Settings& settings) {
   regions.checkFound();
   regions.close();
 }
+
+}  // namespace
+
+constexpr Operation operations::nodalAreas = {.run = run};
 
 }  // namespace vortan::cellmorph

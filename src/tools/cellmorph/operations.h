@@ -1,49 +1,57 @@
-// Every operation is one function in a file of its own. To add one: write it, declare it here and
-// name it in the table in operations.cpp.
+// What cellmorph can do. Every operation is one object at the end of a file of its own. To add one:
+// write that file, declare the object here and let an option choose it in options.cpp.
 #pragma once
 
+#include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "tools/cellmorph/settings.h"
 
 namespace vortan::cellmorph {
 
-void breaklineElevations(const Settings& settings);
-void calibrationPoints(const Settings& settings);
-void channels(const Settings& settings);  // -egc
-void classify(const Settings& settings);
-void convertGrids(const Settings& settings);
-void convertLayers(const Settings& settings);  // -conv-gis
-void countWetCells(const Settings& settings);  // -count
-void crossSections(const Settings& settings);  // -xs
-void cutOff(const Settings& settings);
-void damages(const Settings& settings);
-void difference(const Settings& settings);
-void extremes(const Settings& settings);     // -max and -min
-void floodExtent(const Settings& settings);  // -fe
-void fuzzyMap(const Settings& settings);
-void gridPoints(const Settings& settings);  // -xyz
-void histogram(const Settings& settings);
-void linesToPolygons(const Settings& settings);
-void longProfiles(const Settings& settings);
-void multiply(const Settings& settings);
-void nodalAreas(const Settings& settings);
-void rainfall(const Settings& settings);  // -rf
-void remap(const Settings& settings);
-void resize(const Settings& settings);
-void statistics(const Settings& settings);
-void transform(const Settings& settings);
-void trim(const Settings& settings);
+// How an operation calls its grids.
+struct GridNames {
+  // Without -out: what stands behind the name of the first input, or a function that gives the
+  // whole name. Both are without extension. Neither: no grid has the common name alone.
+  std::string_view suffix = {};
+  std::string (*name)(const Settings& settings, const std::vector<DataName>& inputs) = nullptr;
+  // What stands behind the common name in those of further grids, with blanks between. "#" is a
+  // number.
+  std::string_view others = {};
+  // They are copies with the names of their inputs. So a typed one that has the format already may
+  // be the user's own.
+  bool areCopies = false;
 
-// What their grids are called without -out, where that takes more than a suffix.
-std::string convertedName(const Settings& settings, const std::vector<DataName>& inputs);
-std::string cutOffName(const Settings& settings, const std::vector<DataName>& inputs);
-std::string differenceName(const Settings& settings, const std::vector<DataName>& inputs);
-std::string productName(const Settings& settings, const std::vector<DataName>& inputs);
-std::string resizedName(const Settings& settings, const std::vector<DataName>& inputs);
+  int usualFormat = 0;  // of a name without extension; 0: that of the first input
+  // Without -out, of files that hold grids as layers, with blanks between. The first one is for the
+  // grid with the common name.
+  std::string_view fileSuffixes = {};
+  // The grid whose format they take, when it is no input. Each input then lends its own name.
+  std::string Settings::*ground = nullptr;
 
-// Finds the files of the operation that was asked for and runs it.
-void runOperation(Settings settings);
+  // "Using output file name specified with -out switch:", the other way to say it, or nothing.
+  enum NameLine { outSwitch, specified, unsaid };
+  NameLine nameLine = outSwitch;
+  bool formatAdvice = false;  // "... To set use -asc or -flt."
+
+  bool areLeftToOperation() const { return suffix.empty() && !name && others.empty(); }
+};
+
+struct Operation {
+  void (*run)(const Settings& settings);
+  void (*check)(Settings& settings) = nullptr;  // before files are looked for
+  enum Inputs { one, two, any };
+  Inputs inputs = one;                  // that are combined
+  std::optional<GridNames> grids = {};  // nothing: it writes none
+};
+
+namespace operations {
+extern const Operation breaklines, calibration, channels, classify, convert, convertLayers, count,
+    crossSections, cutOff, damages, difference, floodExtent, fuzzy, histogram, linesToPolygons,
+    longProfiles, maximum, minimum, multiply, nodalAreas, points, rainfall, remap, resize,
+    statistics, transform, trim;
+}
 
 }  // namespace vortan::cellmorph

@@ -72,9 +72,7 @@ void printSizes(double size, int factor, double newSize) {
   printLine(text);
 }
 
-}  // namespace
-
-void resize(const Settings& settings) {
+void run(const Settings& settings) {
   printLine("\nResizing grid.");
   if (settings.inputs.size() > 1)
     failRun("ERROR - More than one grid file specified with the resize option.");
@@ -104,8 +102,12 @@ void resize(const Settings& settings) {
   writeGrids(settings, header, {{"resized grid", "", result.values}});
 }
 
-std::string resizedName(const Settings& settings, const std::vector<DataName>& inputs) {
+std::string nameOf(const Settings& settings, const std::vector<DataName>& inputs) {
   return joined(inputs.front().base(), "_resize", strFromInt(settings.resizeFactor));
 }
+
+}  // namespace
+
+constexpr Operation operations::resize = {.run = run, .grids = GridNames{.name = nameOf}};
 
 }  // namespace vortan::cellmorph

@@ -6,8 +6,10 @@
 #include "common/text/text.h"
 #include "grid/layers.h"
 #include "host/console.h"
+#include "tools/cellmorph/creation_args.h"
 #include "tools/cellmorph/operations.h"
 #include "tools/cellmorph/options.h"
+#include "tools/cellmorph/run_files.h"
 #include "tools/cellmorph/times.h"
 #include "tools/cellmorph/usage.h"
 
@@ -28,9 +30,12 @@ void run(const Arguments& arguments) {
     finishRun(false);
   }
 
-  const Settings settings = readArguments(arguments);
+  Settings settings = readArguments(arguments);
   gridInitialise();
-  runOperation(settings);
+  readCreationArgs(settings);
+  settleFiles(settings);
+  settings.operation->run(settings);
+  gridCloseAll();
 
   finishRun(settings.batch, lastWords(settings.timeit));
 }

@@ -1,12 +1,13 @@
 // What a run settles before its operation starts: which files it reads and where its grids go.
 #pragma once
 
-#include "tools/cellmorph/output_rule.h"
+#include "common/files/claims.h"
+#include "tools/cellmorph/settings.h"
 
 namespace vortan::cellmorph {
 
-// Fills inputs, output and outputFormat. Operations that write no grids have no rule.
-void settleFiles(Settings& settings, const OutputRule* rule);
+// Fills inputs and, for operations that write grids, output and outputFormat.
+void settleFiles(Settings& settings);
 // For operations that name their outputs themselves. Leaves out those of an earlier run, with a
 // line for each, and notes the others as inputs.
 void leaveOutOutputs(std::vector<DataName>& inputs, const OwnNames& outputs);

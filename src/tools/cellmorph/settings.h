@@ -1,7 +1,6 @@
 // What the command line asks for. Filled once (options.h, run_files.h), then only read.
 #pragma once
 
-#include <bitset>
 #include <optional>
 #include <string>
 #include <vector>
@@ -10,47 +9,14 @@
 
 namespace vortan::cellmorph {
 
-// What a run can do. It does one of these; operations.cpp says which, when several are asked for.
-enum class Operation {
-  maximum,
-  minimum,
-  convertLayers,
-  convert,
-  difference,
-  cutOff,
-  transform,
-  floodExtent,
-  fuzzy,
-  count,
-  resize,
-  classify,
-  histogram,
-  calibration,
-  longProfile,
-  breaklines,
-  linesToPolygons,
-  crossSections,
-  channels,
-  nodalAreas,
-  multiply,
-  points,
-  trim,
-  damages,
-  rainfall,
-  remap,
-  statistics,
-  none
-};
+struct Operation;  // operations.h
 
 enum class ResizeMethod { average, minimum, maximum };
 enum class Interpolation { idw = 2, tin = 3 };
 
 struct Settings {
-  std::bitset<static_cast<std::size_t>(Operation::none)> operations;
-  int operationCount = 0;  // options that chose one, the transform and the statistics aside
-  bool asksFor(Operation operation) const {
-    return operations[static_cast<std::size_t>(operation)];
-  }
+  std::vector<const Operation*> operations;  // that were asked for
+  const Operation* operation = nullptr;      // the one that is done
 
   // Inputs and outputs.
   std::vector<std::string> inputNames;  // as typed
@@ -74,8 +40,8 @@ struct Settings {
   bool timeit = false;
 
   // Of single operations.
-  bool noSourceGrid = false;  // -src
-  float cutOff = 0.0F;
+  bool noSourceGrid = false;    // -src
+  std::optional<float> cutOff;  // -cd, also with -count
   int resizeFactor = 0;
   ResizeMethod resizeMethod = ResizeMethod::average;
   float multiplier = 1.0F;     // -trans_m

@@ -175,9 +175,7 @@ void writeRanks(const Settings& settings, const GridHeader& header, Statistic& r
   }
 }
 
-}  // namespace
-
-void statistics(const Settings& settings) {
+void run(const Settings& settings) {
   const int grids = static_cast<int>(settings.inputs.size());
   printLine("\nProcessing Grid Stats.");
   if (grids < 2) failRun("ERROR - Expecting more than 1 grid for \"-stat\" option..");
@@ -216,5 +214,17 @@ void statistics(const Settings& settings) {
     writeGrids(settings, header, {{"fraction values", "_Frac_Wet", results.wetShare}});
   }
 }
+
+}  // namespace
+
+constexpr Operation operations::statistics = {
+    .run = run,
+    .inputs = Operation::any,
+    .grids = GridNames{
+        .others =
+            "_Min_Val _Min_Src _Max_Val _Max_Src _Rank#_Val _Rank#_Src _Median_Val _Median_Src "
+            "_Mean_Val _Mean_Src _Frac_Wet",
+        .fileSuffixes = "_stats",
+        .nameLine = GridNames::unsaid}};
 
 }  // namespace vortan::cellmorph

@@ -8,8 +8,9 @@
 #include "tools/cellmorph/outputs.h"
 
 namespace vortan::cellmorph {
+namespace {
 
-void transform(const Settings& settings) {
+void run(const Settings& settings) {
   const float m = settings.multiplier;
   const float c = settings.addedValue;
   printLine("\nTransforming data (y = mx + c).");
@@ -32,5 +33,10 @@ void transform(const Settings& settings) {
 
   writeGrids(settings, grid, {{"transformed values", "", result}});
 }
+
+}  // namespace
+
+constexpr Operation operations::transform = {
+    .run = run, .grids = GridNames{.suffix = "_trans", .formatAdvice = true}};
 
 }  // namespace vortan::cellmorph

@@ -176,9 +176,7 @@ void writeNetworks(const S& settings, std::vector<XS_CHANNEL_TYPE>& channels) {
   printLine("\nFinished writing 1d_nwk file.");
 }
 
-}  // namespace
-
-void channels(const Settings& settings) {
+void run(const Settings& settings) {
   printLine("\nProcessing .egc File... ");
   if (settings.inputs.size() > 1) failRun("ERROR - Only one .egc file can be specified.");
   printLine("\nInitialising cross-section array...\n   Done.");
@@ -209,5 +207,9 @@ void channels(const Settings& settings) {
   if (egc.egc_write_nwk) writeNetworks(egc, network);
   outputs.takeNames();
 }
+
+}  // namespace
+
+constexpr Operation operations::channels = {.run = run};
 
 }  // namespace vortan::cellmorph

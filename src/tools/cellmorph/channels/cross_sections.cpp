@@ -27,9 +27,7 @@ int formatOfMaterials(const std::string& name) {
   return GRID_FORMAT_ASC;
 }
 
-}  // namespace
-
-void crossSections(const Settings& settings) {
+void run(const Settings& settings) {
   printLine("\nProcessing -xs option... ");
   const std::vector<std::string>& materialGrids = settings.materialFiles;
   checkMaterials(materialGrids);
@@ -76,5 +74,9 @@ void crossSections(const Settings& settings) {
   xs_write_csv(lines.sections, withMaterials);
   outputs.takeNames();
 }
+
+}  // namespace
+
+constexpr Operation operations::crossSections = {.run = run};
 
 }  // namespace vortan::cellmorph

@@ -99,9 +99,7 @@ void dmg_write_gis(const OutputNames& names, const DamagesStudy& study,
   files.takeNames();
 }
 
-}  // namespace
-
-void damages(const Settings& settings) {
+void run(const Settings& settings) {
   printLine("\nDamage Calculation.");
   if (settings.inputs.size() > 1) failRun("ERROR - Only one .dmg file can be specified.");
   DamagesStudy study = readDamagesFile(settings.inputs[0].file());
@@ -127,5 +125,9 @@ void damages(const Settings& settings) {
   printLine("Output CSV File: ", names.table);
   dmg_write_gis(names, study, buildings);
 }
+
+}  // namespace
+
+constexpr Operation operations::damages = {.run = run};
 
 }  // namespace vortan::cellmorph

@@ -140,9 +140,7 @@ void fillSteps(const RainfallShares& shares, const std::vector<CURVE_TYPE>& hyet
   });
 }
 
-}  // namespace
-
-void rainfall(const Settings& settings) {
+void run(const Settings& settings) {
   printLine("\nRainfall interpolation to grid.");
   if (settings.inputs.size() > 1)
     failRun("ERROR - Only one rainfall control file can be specified.");
@@ -173,5 +171,9 @@ void rainfall(const Settings& settings) {
   index.close();
   outputs.writeTotal(total);
 }
+
+}  // namespace
+
+constexpr Operation operations::rainfall = {.run = run};
 
 }  // namespace vortan::cellmorph

@@ -218,9 +218,17 @@ void carryOver(const Settings& settings, const std::vector<DataName>& names,
   }
 }
 
-}  // namespace
+// Remapped grids are named after the inputs. -out can only choose their format.
+void check(Settings& settings) {
+  if (settings.waterLevelGrid.empty()) failRun("ERROR - Water level grid is required.");
+  if (settings.demGrid.empty()) failRun("ERROR - DEM grid is required.");
+  if (settings.outputName.empty()) return;
+  printLine("\nCHECK - Outputs of -remap are named after the inputs, not as -out says.");
+  if (settings.format == 0) settings.format = gridFormatFromName(settings.outputName);
+  settings.outputName.clear();
+}
 
-void remap(const Settings& settings) {
+void run(const Settings& settings) {
   printLine("\n\nProcessing -remap option.");
   showInputs(settings);
   const Grid levels = readLevels(settings);
@@ -251,5 +259,15 @@ void remap(const Settings& settings) {
   carryOver(settings, further, extent, ground);
   inputs.finish(settings.batch, lastWords(settings.timeit));
 }
+
+}  // namespace
+
+constexpr Operation operations::remap = {
+    .run = run,
+    .check = check,
+    .grids = GridNames{.others = "_remap _remap_h _remap_d _h_IDW _d2_iter#",
+                       .fileSuffixes = "_remap _working _working_iter",
+                       .ground = &Settings::demGrid,
+                       .nameLine = GridNames::unsaid}};
 
 }  // namespace vortan::cellmorph
