@@ -20,10 +20,10 @@ bool isDuplicateVertex(std::span<const Point> line, std::size_t vertex) {
          point_distance(line[vertex - 1], line[vertex]) < 0.0001f;
 }
 
-std::vector<float> chainagesAlong(std::span<const Point> line) {
-  std::vector<float> chainages(line.size());
+std::vector<double> chainagesAlong(std::span<const Point> line) {
+  std::vector<double> chainages(line.size());
   for (std::size_t v = 1; v < line.size(); ++v)
-    chainages[v] = chainages[v - 1] + point_distance(line[v - 1], line[v]);
+    chainages[v] = chainages[v - 1] + segmentLength(line[v - 1], line[v]);
   return chainages;
 }
 

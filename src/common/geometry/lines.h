@@ -25,7 +25,7 @@ std::vector<Neighbours> neighboursAlong(std::span<const Point> line);
 bool isDuplicateVertex(std::span<const Point> line, std::size_t vertex);
 
 // The distance of each vertex from the first one, along the line.
-std::vector<float> chainagesAlong(std::span<const Point> line);
+std::vector<double> chainagesAlong(std::span<const Point> line);
 
 // How many vertices cut the way from a to b into equal parts of no more than `spacing`, divided in
 // its precision. None when that is 0 or negative. Not finite for coordinates that aren't.

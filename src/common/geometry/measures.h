@@ -21,6 +21,11 @@ float point_distance(PointOf<Real> a, PointOf<Real> b) {
   return vector_length(static_cast<float>(b.x - a.x), static_cast<float>(b.y - a.y));
 }
 
+// For sums along lines, which single precision lets drift.
+inline double segmentLength(Point a, Point b) {
+  return point_distance(a, b) == 0 ? 0 : std::hypot(b.x - a.x, b.y - a.y);
+}
+
 // Twice the signed area of a triangle: positive when its corners run counter-clockwise.
 template <typename Real>
 float triangle_cross(PointOf<Real> a, PointOf<Real> b, PointOf<Real> c) {

@@ -96,16 +96,11 @@ Crossing intersect_segments_tol(PointOf<Real> a, PointOf<Real> b, PointOf<Real> 
 template <typename Real>
 std::optional<PointOf<Real>> intersect_lines(PointOf<Real> a, PointOf<Real> b, PointOf<Real> c,
                                              PointOf<Real> d) {
-  const bool firstVertical = a.x == b.x;
-  const bool secondVertical = c.x == d.x;
-  if (firstVertical && secondVertical) return std::nullopt;
-  if (firstVertical) return PointOf<Real>{a.x, (a.x - c.x) * ((d.y - c.y) / (d.x - c.x)) + c.y};
-  const Real slope = (b.y - a.y) / (b.x - a.x);
-  if (secondVertical) return PointOf<Real>{c.x, (c.x - a.x) * slope + a.y};
-  const Real otherSlope = (d.y - c.y) / (d.x - c.x);
-  if (slope == otherSlope) return std::nullopt;
-  const Real x = (a.y + (c.x * otherSlope - c.y) - a.x * slope) / (otherSlope - slope);
-  return PointOf<Real>{x, (x - c.x) * otherSlope + c.y};
+  // Slopes would cost digits where a line is nearly upright.
+  const Real determinant = (d.y - c.y) * (b.x - a.x) - (d.x - c.x) * (b.y - a.y);
+  if (determinant == 0) return std::nullopt;
+  const Real part = ((d.x - c.x) * (a.y - c.y) - (d.y - c.y) * (a.x - c.x)) / determinant;
+  return PointOf<Real>{a.x + (b.x - a.x) * part, a.y + (b.y - a.y) * part};
 }
 
 // A point against the line from a to b. When a and b are the same place, both distances are the

@@ -17,9 +17,9 @@ void writeVertices(const std::string& lines, const std::string& name) {
   FeatureReader input(lines);
   FeatureWriter layer(name, "P", {{"Distance", GisFieldType::real}});
   while (input.next("L")) {
-    const std::vector<float> chainages = chainagesAlong(input.points());
+    const std::vector<double> chainages = chainagesAlong(input.points());
     for (std::size_t i = 0; i < chainages.size(); ++i)
-      layer.writePoint(input.points()[i], {{static_cast<double>(chainages[i]), 16, 3}});
+      layer.writePoint(input.points()[i], {{chainages[i], 16, 3}});
   }
   input.close();
   layer.close();

@@ -26,7 +26,7 @@ struct Sample {
 };
 
 struct ProfilePoint {
-  float chainage;
+  double chainage;
   Sample invert, left, right;
 };
 
@@ -47,7 +47,7 @@ Sample bestSample(const Grid& grid, const Transect& across, Samples samples, flo
 }
 
 ProfilePoint profilePoint(const Grid& grid, const Transect& across, const Search& search,
-                          float chainage) {
+                          double chainage) {
   ProfilePoint p{chainage, bestSample(grid, across, search.invert, 99999, std::less<>{}),
                  bestSample(grid, across, search.left, -99999, std::greater<>{}),
                  bestSample(grid, across, search.right, -99999, std::greater<>{})};
@@ -55,14 +55,14 @@ ProfilePoint profilePoint(const Grid& grid, const Transect& across, const Search
   return p;
 }
 
-void warnOfDuplicates(std::span<const Point> line, const std::vector<float>& chainages,
+void warnOfDuplicates(std::span<const Point> line, const std::vector<double>& chainages,
                       std::string_view name) {
   for (std::size_t v = 1; v < line.size(); ++v) {
     if (!isDuplicateVertex(line, v)) continue;
     printLine(
         "\nWARNING - Duplicate Vertices along line.  This may cause issues with determining "
         "angles.");
-    printLine("  Profile: ", name, " Chainage: ", strFromReal(chainages[v - 1]),
+    printLine("  Profile: ", name, " Chainage: ", strFromReal(static_cast<float>(chainages[v - 1])),
               " Calculated Distance: ", strFromReal(point_distance(line[v - 1], line[v])));
   }
 }
@@ -70,12 +70,12 @@ void warnOfDuplicates(std::span<const Point> line, const std::vector<float>& cha
 // ---- The check layer
 
 GisRecord checkRecord(float elevation, std::string_view type, std::string_view name,
-                      float chainage) {
+                      double chainage) {
   return {{elevation, 9, 3}, type, name, {chainage, 12, 3}};
 }
 
 void writeTransects(FeatureWriter& check, const Transect& across, const Search& search,
-                    std::string_view name, float chainage) {
+                    std::string_view name, double chainage) {
   const auto write = [&](std::int64_t first, std::int64_t last, std::string_view type) {
     check.writeLine(across.at(first), across.at(last), checkRecord(99999, type, name, chainage));
   };
@@ -86,7 +86,7 @@ void writeTransects(FeatureWriter& check, const Transect& across, const Search& 
 
 void writeSamples(FeatureWriter& check, const std::vector<ProfilePoint>& profile,
                   std::string_view name) {
-  const auto write = [&](const Sample& sample, std::string_view type, float chainage,
+  const auto write = [&](const Sample& sample, std::string_view type, double chainage,
                          std::string_view style) {
     if (!sample.position) return;
     check.style(style);
@@ -160,7 +160,7 @@ void run(const Settings& settings) {
     printLine("\nAllocate memory for processing of LP line: ", name);
     printLine("   Done.");
     printLine("\nPre process line information...");
-    const std::vector<float> chainages = chainagesAlong(line);
+    const std::vector<double> chainages = chainagesAlong(line);
     const std::vector<Neighbours> neighbours = neighboursAlong(line);
     warnOfDuplicates(line, chainages, name);
     printLine("   Done.");

@@ -11,11 +11,10 @@ namespace {
 
 std::vector<ProfilePoint> pointsOf(const SDF_SECTION& section) {
   std::vector<ProfilePoint> points;
+  double chainage = 0;
   for (const SurfacePoint& point : section.surface) {
-    const float chainage =
-        points.empty() ? 0
-                       : points.back().chainage + point_distance(points.back().place, point.place);
-    points.push_back({point.place, chainage, point.z, 0});
+    if (!points.empty()) chainage += segmentLength(points.back().place, point.place);
+    points.push_back({point.place, static_cast<float>(chainage), point.z, 0});
   }
   return points;
 }

@@ -34,7 +34,7 @@ struct Observation {
 struct ProfileLine {
   std::string name;
   std::vector<Point> points;
-  std::vector<float> chainages;
+  std::vector<double> chainages;
   std::size_t first;  // of its vertices among those of all lines
 };
 
@@ -50,7 +50,7 @@ struct ProfilePoint {
 struct Match {
   const Observation* observation;
   float distance;
-  float chainage = 0;
+  double chainage = 0;
   std::optional<float> value = {};  // of the result there
 };
 
@@ -235,7 +235,7 @@ class Profiles : public ResultOutput {
   void writeMarkers(FeatureWriter& markers, const ProfileLine& line) const {
     const double spacing = static_cast<double>(options_.lpMarkerSpacing);
     constexpr double mostMarkers = 1e6;
-    if (!(static_cast<double>(line.chainages.back()) < mostMarkers * spacing))
+    if (!(line.chainages.back() < mostMarkers * spacing))
       failRun(joined("ERROR - Long profile ", line.name, " is too long for chainage markers every ",
                      strFromReal(options_.lpMarkerSpacing), "."),
               "        Check its coordinates, or use a larger distance (-lpmd).");
@@ -243,8 +243,8 @@ class Profiles : public ResultOutput {
     std::int64_t number = 0;
     for (std::size_t i = 1; i < line.points.size(); ++i) {
       const Point from = line.points[i - 1], to = line.points[i];
-      const double start = static_cast<double>(line.chainages[i - 1]);
-      const double end = static_cast<double>(line.chainages[i]);
+      const double start = line.chainages[i - 1];
+      const double end = line.chainages[i];
       float bearing = atan2Degrees(to.x - from.x, to.y - from.y);
       if (std::abs(bearing) > 90) bearing -= std::copysign(180.0F, bearing);
       const Point across{static_cast<double>(cosDegrees(bearing)) * half,
@@ -269,7 +269,7 @@ class Profiles : public ResultOutput {
       const auto consider = [&](float distance, std::size_t vertex, float along, float length) {
         if (!(distance < best.distance)) return;
         best.distance = distance;
-        best.chainage = line.chainages[vertex] + along;
+        best.chainage = line.chainages[vertex] + static_cast<double>(along);
         best.value = profile[vertex].greatest;
         if (along <= 0) return;
         const std::optional<float> end = profile[vertex + 1].greatest;
@@ -316,9 +316,9 @@ class Profiles : public ResultOutput {
     file.close();
   }
 
-  static void appendProfile(std::string& row, const ProfileForm& form, float chainage,
+  static void appendProfile(std::string& row, const ProfileForm& form, double chainage,
                             const ProfilePoint& p) {
-    appendFixed(row, static_cast<double>(chainage), form.chainageWidth, form.chainageDecimals);
+    appendFixed(row, chainage, form.chainageWidth, form.chainageDecimals);
     for (const std::optional<float>& value :
          {p.bed, p.levels[0], p.levels[1], p.levels[2], p.invert, p.obvert, p.ground, p.channel,
           p.greatest}) {
@@ -336,7 +336,7 @@ class Profiles : public ResultOutput {
     };
     const std::optional<float> difference =
         match.value && observed ? std::optional(*match.value - *observed) : std::nullopt;
-    row += recordLine({value(match.chainage, 12, 1), value(observed, 12, 3),
+    row += recordLine({GisValue(match.chainage, 12, 1), value(observed, 12, 3),
                        match.observation->label, value(match.value, 12, 3),
                        value(difference, 10, 2), value(match.distance, 10, 1)});
   }

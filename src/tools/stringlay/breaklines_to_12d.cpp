@@ -57,10 +57,10 @@ bool interpolate(Vertices& line) {
     if (!line.haveHeight[from]) z[from] = z[to];
     if (!line.haveHeight[to]) z[to] = z[from];
     if (to == from + 1) continue;
-    const std::vector<float> along = chainagesAlong(line.places.subspan(from, to - from + 1));
+    const std::vector<double> along = chainagesAlong(line.places.subspan(from, to - from + 1));
     for (std::size_t i = 1; i < to - from; ++i) {
-      const float share = along.back() > 0 ? along[i] / along.back() : 0.5F;
-      z[from + i] = z[from] + (z[to] - z[from]) * static_cast<double>(share);
+      const double share = along.back() > 0 ? along[i] / along.back() : 0.5;
+      z[from + i] = z[from] + (z[to] - z[from]) * share;
     }
   }
   return line.haveHeight.front() && line.haveHeight.back();

@@ -39,7 +39,7 @@ std::string writeTable(const D12_STRINGS& strings, const D12_OBJECT_TYPE& string
                        std::string_view name, const std::string& layer) {
   const SectionTable table =
       claimSectionTable(pathFolder(strings.fileName), tableName(name), layer);
-  const std::vector<float> chainages = chainagesAlong(strings.placesOf(string));
+  const std::vector<double> chainages = chainagesAlong(strings.placesOf(string));
   std::string heading;
   appendQuoted(heading, joined("!", name));
   writeSectionTable(table.file, heading + "\n\"X\",\"Z\"", chainages.size(),

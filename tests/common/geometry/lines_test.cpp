@@ -30,5 +30,11 @@ TEST(Lines, AreCutIntoEqualParts) {
   EXPECT_EQ(insertVertices(Line{{0, 0}, {10, 0}}, 0.0), (Line{{0, 0}, {10, 0}}));
 }
 
+TEST(Lines, KeepTheirLengthOverManyVertices) {
+  Line line;
+  for (int i = 0; i < 50'001; ++i) line.push_back({500'000 + 1.003 * i, 6e6});
+  EXPECT_NEAR(chainagesAlong(line).back(), 50'150, 1e-5);
+}
+
 }  // namespace
 }  // namespace vortan

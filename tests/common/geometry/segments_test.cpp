@@ -45,6 +45,9 @@ TEST(Segments, LinesMeetInAPoint) {
   EXPECT_EQ(intersect_lines(P{0, 0}, P{1, 1}, P{0, 4}, P{1, 3}), (P{2, 2}));
   EXPECT_FALSE(intersect_lines(P{2, 0}, P{2, 1}, P{3, 0}, P{3, 1}));
   EXPECT_FALSE(intersect_lines(P{0, 0}, P{1, 1}, P{3, 0}, P{4, 1}));
+  const auto nearlyUpright = intersect_lines(P{499'990, 6e6}, P{500'010, 6e6}, P{5e5, 5'999'900},
+                                             P{5e5 + 1e-10, 6'000'100});
+  EXPECT_NEAR(nearlyUpright.value_or(P{}).y, 6e6, 1e-6);
 }
 
 TEST(Segments, PointsAgainstLines) {
@@ -78,6 +81,15 @@ TEST(Triangle, Interpolation) {
   EXPECT_EQ(interpolate_triangle(upright.c, upright), 3.0f);
   const Triangle flat{{1, 1}, {1, 1}, {3, 1}, 1, 2, 3};
   EXPECT_EQ(interpolate_triangle(P{1, 1}, flat), 1.5f);
+}
+
+TEST(Triangle, InterpolationBesideTheThirdCorner) {
+  const Triangle slope{{500'000, 6e6}, {500'010, 6e6}, {500'004, 6'000'010}, 10, 10, 20};
+  for (const double aside : {0.0, 1e-10, 3e-10, 1e-8, 1e-3}) {
+    const P p{500'004 + aside, 6'000'002};
+    EXPECT_FLOAT_EQ(interpolate_triangle(p, slope).value_or(-1), 12) << aside;
+    EXPECT_FLOAT_EQ(interpolate_triangle_tol(p, slope), 12) << aside;
+  }
 }
 
 }  // namespace

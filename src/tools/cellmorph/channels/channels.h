@@ -56,7 +56,7 @@ struct XS_BRANCH_TYPE {
   std::string channel_type;
   std::size_t file_index;  // of its layer, from 0
   std::vector<Point> line;
-  std::vector<float> distance;  // of each vertex from the first
+  std::vector<double> distance;  // of each vertex from the first
   Box extents;
   std::vector<Meeting> splits{};
 };

@@ -4,6 +4,7 @@
 
 #include "common/files/paths.h"
 #include "common/files/run.h"
+#include "common/geometry/lines.h"
 #include "common/geometry/measures.h"
 #include "common/messages/messages.h"
 #include "common/text/numbers.h"
@@ -28,9 +29,8 @@ FeatureWriter xs_nwk_template(const std::string& name, const NetworkOutput& outp
 }
 
 void addBendiness(GisRecord& record, const std::vector<Point>& line) {
-  float length = 0;
-  for (std::size_t i = 1; i < line.size(); ++i) length += point_distance(line[i - 1], line[i]);
-  const float shortest = point_distance(line.front(), line.back());
+  const double length = chainagesAlong(line).back();
+  const double shortest = segmentLength(line.front(), line.back());
   record.add({length, 10, 3});
   record.add({shortest, 10, 3});
   if (shortest > 0) record.add({length / shortest, 10, 3});

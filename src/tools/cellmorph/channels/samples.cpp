@@ -135,8 +135,7 @@ void xs_write_csv(const std::vector<XS_SECTION_TYPE>& sections, bool withMateria
     const std::vector<Sample>& samples = section.samples;
     chainages.assign(samples.size(), 0);
     for (std::size_t i = 1; i < samples.size(); ++i)
-      chainages[i] =
-          chainages[i - 1] + point_distance(samples[i - 1].position, samples[i].position);
+      chainages[i] = chainages[i - 1] + segmentLength(samples[i - 1].position, samples[i].position);
     writeSectionTable(section.tableFile,
                       withMaterials ? R"("Chainage","Z","Mat")" : R"("Chainage","Z")",
                       samples.size(), [&](std::string& row, std::size_t i) {

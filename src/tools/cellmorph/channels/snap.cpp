@@ -17,7 +17,7 @@ std::optional<Meeting> findSnap(const XS_SECTION_TYPE& section, const XS_BRANCH_
     for (std::size_t s = 0; s < section.line.size(); ++s)
       if (std::abs(p.x - section.line[s].x) <= tolerance &&
           std::abs(p.y - section.line[s].y) <= tolerance)
-        return Meeting{0, false, p, branch.distance[b], b, s};
+        return Meeting{0, false, p, static_cast<float>(branch.distance[b]), b, s};
   }
   return std::nullopt;
 }
@@ -32,7 +32,8 @@ std::optional<Meeting> findCrossing(const XS_SECTION_TYPE& section, const XS_BRA
       std::optional<Point> p = intersect_lines(from, to, left, right);
       if (!p) continue;
       if (point_distance(*p, to) == 0) p = to;  // it missed the vertex by rounding
-      return Meeting{0, true, *p, branch.distance[b - 1] + point_distance(from, *p), b, s};
+      const double chainage = branch.distance[b - 1] + segmentLength(from, *p);
+      return Meeting{0, true, *p, static_cast<float>(chainage), b, s};
     }
   }
   return std::nullopt;

@@ -22,7 +22,7 @@ struct Piece {
 };
 
 bool isAtEnd(const Meeting& split, const XS_BRANCH_TYPE& branch) {
-  return split.chainage == branch.distance.front() || split.chainage == branch.distance.back();
+  return split.chainage == 0 || split.chainage == static_cast<float>(branch.distance.back());
 }
 
 // The pieces are named after the split before them, but the last one after the last split, also
