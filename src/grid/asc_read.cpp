@@ -1,12 +1,12 @@
 // Reads the cells of ESRI ASCII grids (asc.h).
 #include <algorithm>
-#include <cstring>
 #include <limits>
 #include <mutex>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "common/files/line_piece.h"
 #include "common/text/free_format.h"
 #include "common/text/numbers.h"
 #include "grid/asc.h"
@@ -101,66 +101,6 @@ bool readOneByOne(FileUnit& unit, const GridHeader& header, std::span<float> cel
   return parser.hasSurplus();
 }
 
-// The lines that begin in one stretch of a file.
-class Piece {
- public:
-  explicit Piece(FileUnit& unit) : unit_(unit), fileSize_(unit.size()) {}
-
-  // A line that has begun before belongs to the piece before.
-  void read(std::int64_t begin, std::int64_t end, bool beginsLine) {
-    position_ = beginsLine ? begin : begin - 1;
-    length_ = 0;
-    readOn(end - position_);
-    starts_.clear();
-    std::int64_t at = beginsLine ? 0 : behindLine(0);
-    for (; position_ + at < end; at = behindLine(at)) starts_.push_back(at);
-    starts_.push_back(at);
-  }
-
-  std::int64_t lineCount() const { return std::ssize(starts_) - 1; }
-  std::string_view line(std::int64_t number) const {
-    const std::int64_t start = starts_[static_cast<std::size_t>(number)];
-    const std::int64_t next = starts_[static_cast<std::size_t>(number) + 1];
-    std::string_view text(text_.data() + start, static_cast<std::size_t>(next - start - 1));
-    if (text.ends_with('\r')) text.remove_suffix(1);
-    return text;
-  }
-  // In the file; that of the number behind the last one is the end.
-  std::int64_t positionOf(std::int64_t number) const {
-    return std::min(position_ + starts_[static_cast<std::size_t>(number)], fileSize_);
-  }
-
- private:
-  void readOn(std::int64_t count) {
-    count = std::min(count, fileSize_ - position_ - length_);
-    if (length_ + count > std::ssize(text_))
-      text_.resize(static_cast<std::size_t>(length_ + count));
-    if (!unit_.readAt(position_ + length_, text_.data() + length_, static_cast<std::size_t>(count)))
-      failForUnreadableValues();
-    length_ += count;
-  }
-
-  // Where the next line begins. The last one of a file may have no end.
-  std::int64_t behindLine(std::int64_t start) {
-    constexpr std::int64_t more = 1 << 16;
-    for (;;) {
-      const void* found =
-          std::memchr(text_.data() + start, '\n', static_cast<std::size_t>(length_ - start));
-      if (found) return static_cast<const char*>(found) - text_.data() + 1;
-      if (position_ + length_ == fileSize_) return length_ + 1;
-      start = length_;
-      readOn(more);
-    }
-  }
-
-  FileUnit& unit_;
-  std::int64_t fileSize_;
-  std::int64_t position_ = 0;  // of the text in the file
-  std::int64_t length_ = 0;
-  UnsetVector<char> text_;
-  std::vector<std::int64_t> starts_;  // of the lines in the text, and the end of the last one
-};
-
 // Reads rows in several threads as long as each stands on one line.
 class ParallelRows {
  public:
@@ -181,7 +121,7 @@ class ParallelRows {
   void readPart() {
     constexpr std::int64_t pieceSize = 1 << 20;
     struct Work {
-      Piece piece;
+      LinePiece piece;
       RowParser parser;
       std::int64_t firstRow = 0, rows = 0;
     };
@@ -189,7 +129,8 @@ class ParallelRows {
     const std::int64_t end = std::min(begin + rowsLeft_ * bytesOfRow_, unit_.size());
     const auto read = [&](Work& work, std::int64_t number) {
       const std::int64_t from = begin + number * pieceSize;
-      work.piece.read(from, std::min(from + pieceSize, end), number == 0);
+      if (!work.piece.read(from, std::min(from + pieceSize, end), number == 0))
+        failForUnreadableValues();
     };
     const auto count = [&](Work& work, std::int64_t) {
       work.firstRow = rowsLeft_ - 1;
@@ -210,7 +151,7 @@ class ParallelRows {
     };
     inOrder((end - begin + pieceSize - 1) / pieceSize,
             [&] {
-              return Work{Piece(unit_), {}};
+              return Work{LinePiece(unit_), {}};
             },
             read, count, parse);
   }

@@ -1,20 +1,28 @@
-// A .2dm file in one pass. Line 1 tells which of three forms it has:
+// A .2dm file. Line 1 tells which of three forms it has:
 //   MESH2D                                                     of a finite-volume model
 //   MESH2D    7 numbers                                        before 2005
 //   MESH2D    7 numbers and an offset of levels, 83 characters or more
 // The lines that follow it are nodes (ND), elements of 3, 4 or 9 nodes (E3T, E4Q, E9Q) and names of
 // the mesh parts to which the next elements belong (MESHPART).
+//
+// Threads share the lines out among them: first they count, then they read each node and element
+// into its place.
 #include <algorithm>
+#include <atomic>
+#include <cmath>
+#include <functional>
 #include <numeric>
+#include <optional>
+#include <stdexcept>
 
-#include "common/files/registry.h"
-#include "common/files/rows.h"
+#include "common/files/line_piece.h"
 #include "common/files/run.h"
 #include "common/files/text_files.h"
 #include "common/text/free_format.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
+#include "host/threads.h"
 #include "tools/resultcast/mesh.h"
 
 namespace vortan::resultcast {
@@ -32,9 +40,37 @@ struct FirstLine {
   float levelOffset = 0;
 };
 
-[[noreturn]] void endForLine(std::string_view line) {
+struct Card {
+  std::string_view keyword;
+  std::size_t nodes;
+  std::array<std::size_t, 9> slots{};  // of the nodes in the order of the line
+
+  bool isRefused() const { return nodes == 6 || nodes == 8; }
+};
+constexpr Card cards[] = {{"E3T", 3, {0, 2, 1}},
+                          {"E4Q", 4, {0, 3, 2, 1}},
+                          {"E9Q", 9, {0, 4, 1, 5, 2, 6, 3, 7, 8}},
+                          {"E6T", 6},
+                          {"E8Q", 8}};
+
+// nullptr for a line that is no element.
+const Card* cardOf(std::string_view line) {
+  for (const Card& card : cards)
+    if (line.starts_with(card.keyword)) return &card;
+  return nullptr;
+}
+
+[[noreturn]] void endForLine(std::string_view line, Form form) {
+  constexpr int mostShown = 200;
+  const Card* card = cardOf(line);
+  if (card && card->isRefused())
+    failRun(joined("ERROR - Elements of ", strFromInt(static_cast<std::int64_t>(card->nodes)),
+                   " nodes (", card->keyword, ") can't be read."),
+            "        Save the mesh with elements of 3 or 4 nodes.");
+  if (card && card->nodes == 9 && form != Form::full)
+    failRun("ERROR - Unexpected 9 point quad in FV or pre 2005 mesh.");
   failRun("ERROR - Reading .2dm file from following line in .2dm file",
-          joined("\n", strTrim(line), "\n"));
+          joined("\n", strLeft(strTrim(line), mostShown), "\n"));
 }
 
 FirstLine readFirstLine(std::string_view line) {
@@ -53,141 +89,178 @@ FirstLine readFirstLine(std::string_view line) {
   FreeFormatReader reader(line.substr(std::min<std::size_t>(line.size(), 10)));
   const bool isFull = line.size() >= fullLength;
   for (std::size_t i = 0; i < (isFull ? 8 : 7); ++i)
-    if (reader.next(numbers[i]) == FreeValue::error) endForLine(line);
+    if (reader.next(numbers[i]) == FreeValue::error) endForLine(line, Form::full);
   if (!isFull) printLine("\nDetected pre 2005 .2dm format.");
   return {isFull ? Form::full : Form::before2005, numbers[5], static_cast<float>(numbers[7])};
 }
 
-struct Card {
-  std::string_view keyword;
-  int kind;
-  std::array<std::size_t, 9> slots;  // of the nodes in the order of the line
-};
-constexpr Card cards[] = {
-    {"E3T", 3, {0, 2, 1}}, {"E4Q", 4, {0, 3, 2, 1}}, {"E9Q", 9, {0, 4, 1, 5, 2, 6, 3, 7, 8}}};
-
 bool readNode(std::string_view line, const FirstLine& first, int& number, MESH_NODE_TYPE& node) {
   line.remove_prefix(2);
-  if (first.form != Form::full) return readFree(line, number, node.x, node.y, node.z);
   int flag = 0;
-  if (!readFree(line, number, node.x, node.y, node.z, flag, node.levels[0], node.levels[1],
-                node.levels[2]))
-    return false;
+  std::span<float> levels(node.levels);
+  const bool isRead = first.form == Form::full
+                          ? readFree(line, number, node.x, node.y, node.z, flag, levels)
+                          : readFree(line, number, node.x, node.y, node.z);
   if (flag == 1) node.z -= first.levelOffset;
-  return true;
+  return isRead && std::isfinite(node.x) && std::isfinite(node.y);
 }
 
-bool readElement(std::string_view line, const FirstLine& first, int& number,
+bool readElement(std::string_view line, const Card& card, Form form, int& number,
                  MESH_ELEMENT_TYPE& element) {
-  const Card& card = *std::ranges::find_if(
-      cards, [line](const Card& row) { return line.starts_with(row.keyword); });
-  const auto isRead = [](FreeValue value) {
-    return value == FreeValue::read || value == FreeValue::empty;
-  };
-  FreeFormatReader reader(line.substr(3));
-  element.kind = card.kind;
-  bool good = isRead(reader.next(number));
-  for (int i = 0; i < card.kind; ++i) {
-    std::int32_t& node = element.nodes[card.slots[static_cast<std::size_t>(i)]];
-    good = good && isRead(reader.next(node));
-    --node;
+  if (card.isRefused() || (card.nodes == 9 && form != Form::full)) return false;
+  element.kind = static_cast<int>(card.nodes);
+  FreeFormatReader reader(line.substr(card.keyword.size()));
+  std::array<int, 10> numbers{};  // its own, then those of its nodes
+  if (!reader.nextAll(std::span(numbers).first(card.nodes + 1))) return false;
+  number = numbers[0];
+  for (std::size_t i = 0; i < card.nodes; ++i) {
+    if (numbers[i + 1] < 1) return false;
+    element.nodes[card.slots[i]] = numbers[i + 1] - 1;
   }
-  good = good && isRead(reader.next(element.material));
-  if (first.form == Form::finiteVolume) return good;
-  for (int& part : element.gridReference) good = good && isRead(reader.next(part));
-  if (first.form == Form::before2005) return good;
+  // What only fills a column may be missing.
   int unused = 0;
-  good = good && isRead(reader.next(unused));
-  if (card.kind != 3 || !good) return good;
+  for (int* value :
+       {&element.material, &element.gridReference[0], &element.gridReference[1], &unused}) {
+    if (reader.next(*value) == FreeValue::error) return false;
+    if (form == Form::finiteVolume) return true;
+  }
+  if (form != Form::full || card.nodes != 3) return true;
   std::string code;
-  good = isRead(reader.next(code));
+  const FreeValue isRead = reader.next(code);
   std::copy_n(code.begin(), std::min<std::size_t>(code.size(), 2), element.code.begin());
-  return good;
+  return isRead == FreeValue::read || isRead == FreeValue::empty;
 }
 
-// Lines of one kind, read by several threads. Each entry has its number in the file.
+// Entries in the order of their numbers, which count from 1. Several threads may set them.
 template <typename Entry>
 class Table {
  public:
-  using Read = bool (*)(std::string_view line, const FirstLine& first, int& number, Entry& entry);
-  Table(Read read, const FirstLine& first, std::int64_t fileSize)
-      : rows_([=, this](std::size_t i, std::string_view line) {
-          return read(line, first, numbers_[i], entries_[i]);
-        }) {
-    // Of a node and an element. Room that stays empty takes no memory.
-    constexpr std::int64_t leastBytes = 40;
-    const auto mostEntries = static_cast<std::size_t>(fileSize / leastBytes);
-    entries_.reserve(mostEntries);
-    numbers_.reserve(mostEntries);
-  }
-  Table(const Table&) = delete;
-  Table& operator=(const Table&) = delete;
+  explicit Table(std::size_t count) : entries_(count), isSet_(count) {}
 
-  void add(std::string_view line, const Entry& entry = {}) {
-    entries_.push_back(entry);
-    numbers_.push_back(0);
-    rows_.add(line);
+  void set(int number, const Entry& entry) {
+    const std::size_t place = static_cast<std::size_t>(number) - 1;
+    if (place < entries_.size() && !isSet_[place].exchange(true, std::memory_order_relaxed))
+      entries_[place] = entry;
+    else
+      hasWrongNumbers_ = true;
   }
-  std::size_t size() const { return entries_.size(); }
-  std::size_t finish() { return rows_.finish(); }  // rows before the first bad one
 
-  // In the order of their numbers. False unless these are those from 1 to their count.
-  bool moveTo(std::vector<Entry>& sorted) {
-    std::vector<int> inOrder(numbers_.size());
-    std::iota(inOrder.begin(), inOrder.end(), 1);
-    if (numbers_ != inOrder) {
-      std::vector<Entry> given = entries_;
-      for (std::size_t i = 0; i < given.size(); ++i) {
-        const std::size_t place = static_cast<std::size_t>(numbers_[i]) - 1;
-        if (place >= given.size() || inOrder[place] == 0) return false;
-        inOrder[place] = 0;
-        entries_[place] = given[i];
-      }
-    }
-    sorted = std::move(entries_);
-    return true;
+  std::vector<Entry> take(std::string_view what) {
+    if (!hasWrongNumbers_) return std::move(entries_);
+    std::string text = joined("ERROR - Number of ", what,
+                              " does not match results file. Expecting number of ", what, ": ");
+    appendFixed(text, std::ssize(entries_), 12);
+    failRun(text, "        They must be numbered from 1, each once.");
   }
 
  private:
   std::vector<Entry> entries_;
-  std::vector<int> numbers_;
-  RowReader rows_;
+  std::vector<std::atomic<bool>> isSet_;
+  std::atomic<bool> hasWrongNumbers_ = false;
+};
+
+// What stands in a share of the lines.
+struct Share {
+  std::size_t nodes = 0;
+  std::array<std::size_t, 10> elements{};  // by the number of their nodes
+  // Whether the mesh part to which its first elements belong is to be left out, and the last one
+  // that begins in it.
+  bool beginsRemoved = false;
+  std::optional<bool> endsRemoved{};
+  std::string badLine{};
+
+  std::size_t elementCount() const {
+    return std::accumulate(elements.begin(), elements.end(), std::size_t{0});
+  }
+};
+
+// Calls work(share, lines) for all lines from the file's position on, in threads.
+template <typename Work>
+void forEachShare(FileUnit& file, std::vector<Share>& shares, Work work) {
+  constexpr std::int64_t shareSize = 1 << 20;  // bytes
+  const std::int64_t begin = file.position(), end = file.size();
+  shares.resize(static_cast<std::size_t>((end - begin + shareSize - 1) / shareSize));
+  std::atomic<std::size_t> next = 0;
+  inThreads(std::min<std::int64_t>(threadCount(), std::ssize(shares)), [&] {
+    LinePiece lines(file);
+    for (std::size_t i = next++; i < shares.size(); i = next++) {
+      const std::int64_t from = begin + static_cast<std::int64_t>(i) * shareSize;
+      if (!lines.read(from, std::min(from + shareSize, end), i == 0))
+        throw std::runtime_error(joined("ERROR - ", file.name(), " can't be read to its end."));
+      work(shares[i], lines);
+    }
+  });
+}
+
+// The mesh parts that are to be left out.
+class RemovedParts {
+ public:
+  explicit RemovedParts(std::span<const std::string> names)
+      : names_(names), isFound_(names.size()) {}
+
+  // Whether the line begins one of them. Several threads may ask.
+  bool hold(std::string_view line) {
+    std::string name;
+    readFree(line.substr(std::min<std::size_t>(line.size(), 9)), name);
+    const auto found = std::ranges::find_if(
+        names_, [&](const std::string& each) { return strEqualNoCase(name, each); });
+    if (found == names_.end()) return false;
+    return isFound_[static_cast<std::size_t>(found - names_.begin())] = true;
+  }
+  void warnOfMissing() const {
+    for (std::size_t i = 0; i < names_.size(); ++i) {
+      if (isFound_[i]) continue;
+      printLine("\nWARNING - Meshpart \"", strTrim(names_[i]),
+                "\" was not found in .2dm file and cannot be removed.");
+      ENTEX_PAUSE();
+    }
+  }
+
+ private:
+  std::span<const std::string> names_;
+  std::vector<std::atomic<bool>> isFound_;
 };
 
 bool isNode(std::string_view line) { return line.starts_with("ND"); }
-bool isElement(std::string_view line) {
-  return std::ranges::any_of(cards,
-                             [line](const Card& card) { return line.starts_with(card.keyword); });
+bool isMeshPart(std::string_view line) { return line.starts_with("MESHPART"); }
+
+// Counts what the shares hold, and tells each in which kind of mesh part it begins.
+Share countLines(FileUnit& file, std::vector<Share>& shares, RemovedParts& parts) {
+  forEachShare(file, shares, [&](Share& share, const LinePiece& lines) {
+    for (std::int64_t i = 0; i < lines.lineCount(); ++i) {
+      const std::string_view line = lines.line(i);
+      if (const Card* card = cardOf(line))
+        ++share.elements[card->nodes];
+      else if (isNode(line))
+        ++share.nodes;
+      else if (isMeshPart(line))
+        share.endsRemoved = parts.hold(line);
+    }
+  });
+  Share all{.endsRemoved = false};
+  for (Share& share : shares) {
+    all.nodes += share.nodes;
+    std::ranges::transform(all.elements, share.elements, all.elements.begin(), std::plus<>());
+    share.beginsRemoved = *all.endsRemoved;
+    if (share.endsRemoved) all.endsRemoved = share.endsRemoved;
+  }
+  return all;
 }
 
-// Ends the run with the line behind the good ones.
-template <typename Entry>
-void checkRows(FileUnit& file, Table<Entry>& table, bool (*belongs)(std::string_view line)) {
-  std::size_t good = table.finish();
-  if (good == table.size()) return;
-  file.rewind();
-  std::string_view line;
-  while (file.readLine(line))
-    if (belongs(line) && good-- == 0) endForLine(line);
-}
-
-void showCounts(const MESH_2DM_TYPE& mesh) {
-  std::array<std::int64_t, 10> count{};  // of elements with so many nodes
-  for (const MESH_ELEMENT_TYPE& element : mesh.elements)
-    ++count[static_cast<std::size_t>(element.kind)];
-  const auto show = [](std::string line, std::int64_t number) {
-    appendFixed(line, number, 20);
+void showCounts(const Share& count) {
+  const auto show = [](std::string line, std::size_t number) {
+    appendFixed(line, static_cast<std::int64_t>(number), 20);
     printLine(line);
   };
   printLine("\nFinished Scanning .2dm file");
-  show("Number of nodes:          ", std::ssize(mesh.nodes));
-  show("Number of triangles:      ", count[3]);
-  show("Number of 4-node quads:   ", count[4]);
-  show("Number of 9-node quads:   ", count[9]);
-  show("Total number of elements: ", std::ssize(mesh.elements));
-  if (!mesh.highResolution) return;
+  show("Number of nodes:          ", count.nodes);
+  show("Number of triangles:      ", count.elements[3]);
+  show("Number of 4-node quads:   ", count.elements[4]);
+  show("Number of 9-node quads:   ", count.elements[9]);
+  show("Total number of elements: ", count.elementCount());
+  if (count.elements[9] == 0) return;
   printLine("\nDetected High Resolution Output");
-  if (count[4] == 0) return;
+  if (count.elements[4] == 0) return;
   printLine(
       "\nWARNING - Both 4 and 9 node quadrilateral elements detected.  This may cause issues");
   ENTEX_PAUSE();
@@ -204,7 +277,7 @@ void settleNodes(MESH_2DM_TYPE& mesh) {
     for (std::size_t i = 0; i < nodes.size(); ++i) {
       if (static_cast<std::uint32_t>(nodes[i]) >= nodeCount)
         failRun(joined("ERROR - Element ", strFromInt(static_cast<std::int64_t>(e) + 1),
-                       " of the .2dm file names node ", strFromInt(nodes[i] + 1),
+                       " of the .2dm file names node ", strFromInt(std::int64_t{nodes[i]} + 1),
                        ", which isn't there."));
       mesh.nodes[static_cast<std::size_t>(nodes[i])].type =
           nodes.size() == 3 ? triangle : ofQuadrilateral[i];
@@ -226,52 +299,46 @@ MESH_2DM_TYPE mesh_2dm_read(const std::string& name, std::span<const std::string
   printLine("\nScanning ", name, "...");
   std::string_view line;
   const FirstLine first = readFirstLine(file->readLine(line) ? line : "");
+  std::vector<Share> shares;
+  RemovedParts parts(removedParts);
+  const Share count = countLines(*file, shares, parts);
+  if (count.elementCount() == 0)
+    failRun(joined("ERROR - ", name, " has no elements of 3, 4 or 9 nodes."));
 
-  Table<MESH_NODE_TYPE> nodes(readNode, first, file->size());
-  Table<MESH_ELEMENT_TYPE> elements(readElement, first, file->size());
-  std::vector<bool> found(removedParts.size());
-  MESH_ELEMENT_TYPE next;  // what the mesh part says of the elements that follow
-  while (file->readLine(line)) {
-    if (isNode(line)) {
-      nodes.add(line);
-    } else if (isElement(line)) {
-      if (line.starts_with("E9Q") && first.form != Form::full)
-        failRun("ERROR - Unexpected 9 point quad in FV or pre 2005 mesh.");
-      elements.add(line, next);
-    } else if (line.starts_with("MESHPART")) {
-      std::string part;
-      readFree(line.substr(std::min<std::size_t>(line.size(), 9)), part);
-      const auto removed = std::ranges::find_if(
-          removedParts, [&](const std::string& each) { return strEqualNoCase(part, each); });
-      next.removed = removed != removedParts.end();
-      if (next.removed) found[static_cast<std::size_t>(removed - removedParts.begin())] = true;
-    }
-  }
-  checkRows(*file, nodes, isNode);
-  checkRows(*file, elements, isElement);
+  Table<MESH_NODE_TYPE> nodes(count.nodes);
+  Table<MESH_ELEMENT_TYPE> elements(count.elementCount());
+  forEachShare(*file, shares, [&](Share& share, const LinePiece& lines) {
+    bool isRemoved = share.beginsRemoved;
+    const auto read = [&](std::string_view text) {
+      int number = 0;
+      if (isNode(text)) {
+        MESH_NODE_TYPE node;
+        if (!readNode(text, first, number, node)) return false;
+        nodes.set(number, node);
+      } else if (const Card* card = cardOf(text)) {
+        MESH_ELEMENT_TYPE element{.removed = isRemoved};
+        if (!readElement(text, *card, first.form, number, element)) return false;
+        elements.set(number, element);
+      } else if (isMeshPart(text)) {
+        isRemoved = parts.hold(text);
+      }
+      return true;
+    };
+    for (std::int64_t i = 0; i < lines.lineCount() && share.badLine.empty(); ++i)
+      if (!read(lines.line(i))) share.badLine = lines.line(i);
+  });
   file.close();
+  for (const Share& share : shares)
+    if (!share.badLine.empty()) endForLine(share.badLine, first.form);
 
-  MESH_2DM_TYPE mesh;
-  const auto endForCount = [](std::string_view what, std::size_t count) {
-    std::string text = joined("ERROR - Number of ", what,
-                              " does not match results file. Expecting number of ", what, ": ");
-    appendFixed(text, static_cast<std::int64_t>(count), 12);
-    failRun(text, "        They must be numbered from 1, each once.");
-  };
-  if (!elements.moveTo(mesh.elements)) endForCount("cells", elements.size());
-  if (!nodes.moveTo(mesh.nodes)) endForCount("nodes", nodes.size());
-  mesh.highResolution =
-      std::ranges::find(mesh.elements, 9, &MESH_ELEMENT_TYPE::kind) != mesh.elements.end();
-  mesh.isFiniteVolume = first.form == Form::finiteVolume;
-  mesh.cellSize = first.cellSize;
+  MESH_2DM_TYPE mesh{.nodes = nodes.take("nodes"),
+                     .elements = elements.take("cells"),
+                     .highResolution = count.elements[9] > 0,
+                     .isFiniteVolume = first.form == Form::finiteVolume,
+                     .cellSize = first.cellSize};
   settleNodes(mesh);
-  showCounts(mesh);
-  for (std::size_t i = 0; i < removedParts.size(); ++i) {
-    if (found[i]) continue;
-    printLine("\nWARNING - Meshpart \"", strTrim(removedParts[i]),
-              "\" was not found in .2dm file and cannot be removed.");
-    ENTEX_PAUSE();
-  }
+  showCounts(count);
+  parts.warnOfMissing();
   return mesh;
 }
 

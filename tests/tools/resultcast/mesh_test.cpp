@@ -32,6 +32,9 @@ TEST_F(ResultcastMesh, IsReadInEachForm) {
   } cases[] = {
       {"MESH2D\nE4Q 1 1 2 3 4 1\n" + shortNodes, "2.5"},
       {before2005 + "\r\nE4Q 1 1 2 3 4 1 1 1\r\n" + shortNodes, "2.5"},
+      // What only fills a column may be missing.
+      {"MESH2D\nE4Q 1 1 2 3 4\n" + shortNodes, "2.5"},
+      {before2005 + "\nE4Q 1 1 2 3 4 1\n" + shortNodes, "2.5"},
       // The CR doesn't make it one of the longer form.
       {before2005 + std::string(57, '0') + "\r\nE4Q 1 1 2 3 4 1 1 1\r\n" + shortNodes, "2.5"},
       // Levels with a flag are lowered.
@@ -67,7 +70,16 @@ TEST_F(ResultcastMesh, IsRefusedWhenItIsDamaged) {
        "1\n"},
       {good + "E9Q 1 1 2 3 1 2 3 1 2 3 1\n",
        "ERROR - Unexpected 9 point quad in FV or pre 2005 mesh.\n"},
-      {"MESH2D\n", "ERROR - No node of the mesh is left for the output grid.\n"},
+      {good + "E2L 1 1 2 1\n", "ERROR - bad.2dm has no elements of 3, 4 or 9 nodes.\n"},
+      {good + "E3T 1 1 2 3 1\nE6T 2 1 2 3 1 2 3 1\n",
+       "ERROR - Elements of 6 nodes (E6T) can't be read.\n"},
+      {good + "E8Q 1 1 2 3 1 2 3 1 2 1\n", "ERROR - Elements of 8 nodes (E8Q) can't be read.\n"},
+      {good + "E3T 1 1 2 -2147483648 1\n",
+       "ERROR - Reading .2dm file from following line in .2dm file\n"},
+      {good + "E3T 1 1 2 4 1\nND 4 nan 0 1\n",
+       "ERROR - Reading .2dm file from following line in .2dm file\n"},
+      {good + "E3T 1 1 2 4 1\nND 4 0 inf 1\n",
+       "ERROR - Reading .2dm file from following line in .2dm file\n"},
   };
   for (const auto& each : cases) {
     folder.write("bad.2dm", each.mesh);
