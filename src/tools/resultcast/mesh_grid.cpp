@@ -1,20 +1,20 @@
 #include "tools/resultcast/mesh_grid.h"
 
 #include <algorithm>
-#include <atomic>
 #include <cmath>
 
 #include "common/files/run.h"
 #include "common/geometry/measures.h"
 #include "common/text/numbers.h"
+#include "common/text/text.h"
 #include "host/console.h"
 #include "host/threads.h"
 
 namespace vortan::resultcast {
 namespace {
 
-constexpr double enlargement = 1e-6;    // so that a centre on a shared side lies in both elements
-constexpr std::size_t batch = 1 << 16;  // parts that are looked at before their cells are kept
+constexpr double enlargement = 1e-6;     // so that a centre on a shared side lies in both elements
+constexpr std::int64_t batch = 1 << 13;  // parts that are looked at before their cells are kept
 
 // From `middle` a little farther than the point lies.
 Point movedOut(Point point, Point middle, double by = enlargement) {
@@ -35,13 +35,17 @@ GridHeader placeGrid(const MESH_2DM_TYPE& mesh, double cellSize, FirstCell first
   }
   if (!(low.x <= high.x)) failRun("ERROR - No node of the mesh is left for the output grid.");
   // A length that is a whole number of cells but for rounding counts as such.
-  const auto cellsWithin = [cellSize](double length) {
-    return static_cast<std::int64_t>(length / cellSize + enlargement);
-  };
+  const double rows = (high.y - low.y) / cellSize + enlargement;
+  const double columns = (high.x - low.x) / cellSize + enlargement;
+  constexpr double mostCells = 1e18;
+  if (!(std::max(rows, 1.0) * std::max(columns, 1.0) < mostCells))
+    failRun(joined("ERROR - The mesh is too large for a grid with cells of ",
+                   shortestText(cellSize), "."),
+            "        Some of its nodes may lie far from the others.");
   GridHeader header;
   header.dx = header.dy = cellSize;
-  header.rows = cellsWithin(high.y - low.y);
-  header.columns = cellsWithin(high.x - low.x);
+  header.rows = static_cast<std::int64_t>(rows);
+  header.columns = static_cast<std::int64_t>(columns);
   header.xll = low.x;
   header.yll = low.y;
   if (firstCell == FirstCell::centre) {
@@ -114,22 +118,23 @@ void MeshGrid::keep(const Found& found) {
 }
 
 void MeshGrid::coverCells() {
-  const auto threads = static_cast<std::size_t>(threadCount());
-  std::vector<std::vector<Found>> found(threads);
-  for (std::size_t first = 0; first < parts_.size(); first += batch) {
-    const std::size_t count = std::min(batch, parts_.size() - first);
-    std::atomic<std::size_t> next = 0;
-    inThreads(threadCount(), [&] {
-      CellFinder finder(lattice_, Edges::leftAndRight);
-      for (std::size_t share = next++; share < threads; share = next++) {
-        found[share].clear();
-        for (std::size_t i = count * share / threads; i < count * (share + 1) / threads; ++i)
-          findCells(first + i, finder, found[share]);
-      }
-    });
-    for (const std::vector<Found>& cells : found)
-      for (const Found& each : cells) keep(each);
-  }
+  struct Work {
+    CellFinder finder;
+    std::vector<Found> found;
+  };
+  inOrder((std::ssize(parts_) + batch - 1) / batch,
+          [this] {
+            return Work{CellFinder(lattice_, Edges::leftAndRight), {}};
+          },
+          [this](Work& work, std::int64_t number) {
+            work.found.clear();
+            const std::int64_t end = std::min((number + 1) * batch, std::ssize(parts_));
+            for (std::int64_t i = number * batch; i < end; ++i)
+              findCells(static_cast<std::size_t>(i), work.finder, work.found);
+          },
+          [this](const Work& work, std::int64_t) {
+            for (const Found& each : work.found) keep(each);
+          });
 }
 
 const MeshGrid::Cover* MeshGrid::lastActive(std::size_t cell,

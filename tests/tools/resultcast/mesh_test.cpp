@@ -80,6 +80,8 @@ TEST_F(ResultcastMesh, IsRefusedWhenItIsDamaged) {
        "ERROR - Reading .2dm file from following line in .2dm file\n"},
       {good + "E3T 1 1 2 4 1\nND 4 0 inf 1\n",
        "ERROR - Reading .2dm file from following line in .2dm file\n"},
+      {good + "E3T 1 1 2 4 1\nND 4 6e18 6e18 1\n",
+       "ERROR - The mesh is too large for a grid with cells of 1.\n"},
   };
   for (const auto& each : cases) {
     folder.write("bad.2dm", each.mesh);
