@@ -1,8 +1,7 @@
 #include "common/control/control_lines.h"
 
 #include <algorithm>
-#include <charconv>
-#include <cmath>
+#include <optional>
 
 #include "common/control/math.h"
 #include "common/control/variables.h"
@@ -60,26 +59,12 @@ std::string withoutQuotes(std::string_view field) {
   return std::string(strTrim(strRemoveQuotes(field)));
 }
 
-// The whole text must be the number.
-bool readWhole(std::string_view text, int& value) {
-  if (text.starts_with('+')) text.remove_prefix(1);
-  const char* end = text.data() + text.size();
-  const auto [stop, error] = std::from_chars(text.data(), end, value);
-  return error == std::errc() && stop == end;
-}
-
-bool readWhole(std::string_view text, float& value) {
-  const char* end = text.data() + text.size();
-  return parseNumber(text.data(), end, value) == end && std::isfinite(value);
-}
-
 template <typename Number>
 Number numberField(std::string_view line, std::string_view keyword, int column, Number defaultValue,
                    std::string_view kind) {
   const std::string text = ctlGetField(line, keyword, column);
   if (text.empty()) return defaultValue;
-  Number value{};
-  if (readWhole(text, value)) return value;
+  if (const std::optional<Number> value = wholeNumber<Number>(text)) return *value;
 
   std::string message = joined("ERROR 0010 - Could not convert \"", text, "\" in column");
   appendFixed(message, column, 3);

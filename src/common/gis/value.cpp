@@ -1,6 +1,5 @@
 #include "common/gis/value.h"
 
-#include <charconv>
 #include <cmath>
 
 #include "common/text/numbers.h"
@@ -14,14 +13,6 @@ struct Overloaded : Cases... {
   using Cases::operator()...;
 };
 
-std::optional<double> wholeNumber(std::string_view text) {
-  text = strTrim(text);
-  double value = 0;
-  const char* const end = text.data() + text.size();
-  if (text.empty() || parseNumber(text.data(), end, value) != end) return std::nullopt;
-  return value;
-}
-
 }  // namespace
 
 GisValue::GisValue(std::optional<double> value, int width, int decimals) {
@@ -34,17 +25,13 @@ std::optional<double> GisValue::real() const {
   if (const auto* number = std::get_if<double>(&value_)) return *number;
   if (isNone()) return std::nullopt;
   std::string buffer;  // a float has the value that its text shows, like a fixed field
-  return wholeNumber(text(buffer));
+  return wholeNumber<double>(text(buffer));
 }
 
 std::optional<std::int64_t> GisValue::integer() const {
   if (const auto* whole = std::get_if<Whole>(&value_)) return whole->value;
-  if (const auto* text = std::get_if<std::string_view>(&value_)) {
-    const std::string_view digits = strTrim(*text);
-    const char* const end = digits.data() + digits.size();
-    std::int64_t value = 0;
-    if (!digits.empty() && std::from_chars(digits.data(), end, value).ptr == end) return value;
-  }
+  if (const auto* text = std::get_if<std::string_view>(&value_))
+    if (const std::optional<std::int64_t> value = wholeNumber<std::int64_t>(*text)) return value;
   const std::optional<double> value = real();
   if (!value || std::abs(*value) >= 9e18 || *value != std::floor(*value)) return std::nullopt;
   return static_cast<std::int64_t>(*value);

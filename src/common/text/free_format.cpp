@@ -1,8 +1,6 @@
 #include "common/text/free_format.h"
 
-#include <charconv>
 #include <cmath>
-#include <limits>
 
 #include "common/text/characters.h"
 #include "common/text/numbers.h"
@@ -12,25 +10,9 @@ namespace {
 
 constexpr bool isBlank(char c) { return c == ' ' || c == '\t' || c == '\r' || c == '\n'; }
 
-const char* parse(const char* begin, const char* end, std::int64_t& value) {
-  const char* digits = begin != end && *begin == '+' ? begin + 1 : begin;
-  if (digits != begin && digits != end && *digits == '-') return begin;
-  const auto result = std::from_chars(digits, end, value);
-  return result.ec == std::errc() ? result.ptr : begin;
-}
-
-const char* parse(const char* begin, const char* end, int& value) {
-  std::int64_t wide = 0;
-  const char* stop = parse(begin, end, wide);
-  if (wide < std::numeric_limits<int>::min() || wide > std::numeric_limits<int>::max())
-    return begin;
-  value = static_cast<int>(wide);
-  return stop;
-}
-
 // A number too large for its type is an error, not infinity, unless infinity is what stands there.
-template <typename Real>
-const char* parse(const char* begin, const char* end, Real& value) {
+template <typename Number>
+const char* parse(const char* begin, const char* end, Number& value) {
   const char* stop = parseNumber(begin, end, value);
   if (!std::isinf(value)) [[likely]]
     return stop;

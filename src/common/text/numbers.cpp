@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
-#include <cstring>
 #include <span>
 
 #include "common/text/characters.h"
@@ -69,12 +68,9 @@ bool csvField(std::string_view text, int number, Value& value) {
     if (comma == std::string_view::npos) return false;
     text.remove_prefix(comma + 1);
   }
-  const std::string_view field = strTrim(text.substr(0, text.find(',')));
-  FreeFormatReader reader(field);
-  Value found{};
-  if (reader.next(found) != FreeValue::read || reader.position() != field.size()) return false;
-  value = found;
-  return true;
+  const std::optional<Value> found = wholeNumber<Value>(text.substr(0, text.find(',')));
+  value = found.value_or(Value{});
+  return found.has_value();
 }
 
 }  // namespace
@@ -114,6 +110,20 @@ bool strReadInt(std::string_view text, int& value) { return readOne(text, value)
 bool strReadInt8(std::string_view text, std::int64_t& value) { return readOne(text, value); }
 bool strReadReal(std::string_view text, float& value) { return readOne(text, value); }
 bool strReadDouble(std::string_view text, double& value) { return readOne(text, value); }
+
+template <typename Number>
+std::optional<Number> wholeNumber(std::string_view text) {
+  text = strTrim(text);
+  const char* const end = text.data() + text.size();
+  Number value{};
+  if (text.empty() || parseNumber(text.data(), end, value) != end || !std::isfinite(value))
+    return std::nullopt;
+  return value;
+}
+template std::optional<int> wholeNumber(std::string_view text);
+template std::optional<std::int64_t> wholeNumber(std::string_view text);
+template std::optional<float> wholeNumber(std::string_view text);
+template std::optional<double> wholeNumber(std::string_view text);
 
 bool strCsvFieldReal(std::string_view text, int number, float& value) {
   return csvField(text, number, value);

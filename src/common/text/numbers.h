@@ -5,6 +5,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -33,6 +34,9 @@ bool strReadInt(std::string_view text, int& value);
 bool strReadInt8(std::string_view text, std::int64_t& value);
 bool strReadReal(std::string_view text, float& value);
 bool strReadDouble(std::string_view text, double& value);
+// The number that the whole text is, but for blanks around it. Nothing for infinity and NaN.
+template <typename Number>
+std::optional<Number> wholeNumber(std::string_view text);
 // Field n of a comma-separated text; false and 0 when it is missing, blank or no number.
 bool strCsvFieldReal(std::string_view text, int number, float& value);
 bool strCsvFieldInt(std::string_view text, int number, int& value);
@@ -63,5 +67,7 @@ char* writeDecimalsUpTo(char* end, double value, int decimals);
 // does, and returns the character after it, or `begin` when there is none.
 const char* parseNumber(const char* begin, const char* end, double& value);
 const char* parseNumber(const char* begin, const char* end, float& value);
+const char* parseNumber(const char* begin, const char* end, std::int64_t& value);
+const char* parseNumber(const char* begin, const char* end, int& value);
 
 }  // namespace vortan

@@ -6,6 +6,7 @@
 #include <limits>
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "common/text/characters.h"
 #include "common/text/digits.h"
@@ -190,6 +191,21 @@ const char* parseNumber(const char* begin, const char* end, double& value) {
 
 const char* parseNumber(const char* begin, const char* end, float& value) {
   return parseReal(begin, end, value);
+}
+
+const char* parseNumber(const char* begin, const char* end, std::int64_t& value) {
+  const char* const digits = begin != end && *begin == '+' ? begin + 1 : begin;
+  if (digits != begin && digits != end && *digits == '-') return begin;
+  const auto result = std::from_chars(digits, end, value);
+  return result.ec == std::errc() ? result.ptr : begin;
+}
+
+const char* parseNumber(const char* begin, const char* end, int& value) {
+  std::int64_t wide = 0;
+  const char* const stop = parseNumber(begin, end, wide);
+  if (!std::in_range<int>(wide)) return begin;
+  value = static_cast<int>(wide);
+  return stop;
 }
 
 }  // namespace vortan

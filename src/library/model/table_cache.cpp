@@ -61,11 +61,6 @@ std::vector<std::string_view> fieldsOf(std::string_view line) {
   return fields;
 }
 
-bool readNumber(std::string_view field, float& value) {
-  const char* const end = field.data() + field.size();
-  return !field.empty() && parseNumber(field.data(), end, value) == end;
-}
-
 struct Column {
   std::string name;
   std::vector<float> values;
@@ -90,8 +85,9 @@ void readCsvRows(FileUnit& in, std::int64_t line, std::vector<Column>& columns) 
     const std::vector<std::string_view> fields = fieldsOf(text);
     bool hasValue = false;
     for (std::size_t i = 0; i < row.size(); ++i) {
-      row[i] = noValue;
-      hasValue |= i < fields.size() && readNumber(fields[i], row[i]);
+      const auto value = wholeNumber<float>(i < fields.size() ? fields[i] : "");
+      row[i] = value.value_or(noValue);
+      hasValue |= value.has_value();
     }
     if (hasValue) {
       for (std::size_t i = 0; i < row.size(); ++i) columns[i].values.push_back(row[i]);
@@ -153,13 +149,13 @@ class Ts1Reader {
   }
   void readRow(std::int32_t number, std::vector<float>& times, std::vector<Column>& columns) {
     const std::vector<std::string_view> fields = next();
-    float value = 0;
-    bool isGood = fields.size() > columns.size() && readNumber(fields[0], value);
-    times.push_back(value);
+    const auto time = wholeNumber<float>(fields[0]);
+    bool isGood = fields.size() > columns.size() && time;
+    times.push_back(time.value_or(0));
     for (std::size_t i = 0; isGood && i < columns.size(); ++i) {
-      value = noValue;
-      isGood = fields[i + 1].empty() || readNumber(fields[i + 1], value);
-      columns[i].values.push_back(value);
+      const auto value = wholeNumber<float>(fields[i + 1]);
+      isGood = fields[i + 1].empty() || value;
+      columns[i].values.push_back(value.value_or(noValue));
     }
     if (!isGood)
       failRun(joined("ERROR 0122 - Reading .ts1 data on row number ", strFromInt(number),

@@ -88,11 +88,9 @@ void SwmmRow::refuseValue() const {
 }
 
 double SwmmRow::real(std::size_t column) const {
-  const std::string_view word = text(column);
-  const char* const end = word.data() + word.size();
-  double value = 0;
-  if (word.empty() || parseNumber(word.data(), end, value) != end) refuseValue();
-  return value;
+  const std::optional<double> value = wholeNumber<double>(text(column));
+  if (!value) refuseValue();
+  return *value;
 }
 
 int SwmmRow::integer(std::size_t column, int otherwise) const {

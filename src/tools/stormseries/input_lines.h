@@ -13,6 +13,8 @@
 #include "common/files/file_unit.h"
 #include "common/files/rows.h"
 #include "common/text/free_format.h"
+#include "common/text/numbers.h"
+#include "common/text/text.h"
 
 namespace vortan::stormseries {
 
@@ -92,9 +94,12 @@ std::vector<std::string> wordsOf(std::string_view line);
 
 // A finite number anywhere in its field; a blank field is 0. False when something else stands
 // there.
-bool readField(std::string_view field, int& value);
-bool readField(std::string_view field, float& value);
-bool readField(std::string_view field, double& value);
+template <typename Number>
+bool readField(std::string_view field, Number& value) {
+  const std::optional<Number> number = wholeNumber<Number>(field);
+  value = number.value_or(Number{});
+  return number || strIsBlank(field);
+}
 
 // What readFree does, for numbers alone. False also when one is infinite or NaN.
 template <typename... Numbers>

@@ -109,8 +109,9 @@ struct Place {
 
 bool readValues(std::string_view line, const Place& place, std::vector<float>& values) {
   for (std::size_t i = 0; i < place.count; ++i) {
-    const std::string_view field = columns(line, 1 + i * place.width, place.width);
-    if (strIsBlank(field) || !readField(field, values[place.first + i])) return false;
+    const auto value = wholeNumber<float>(columns(line, 1 + i * place.width, place.width));
+    if (!value) return false;
+    values[place.first + i] = *value;
   }
   return true;
 }

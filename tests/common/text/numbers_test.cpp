@@ -172,6 +172,18 @@ TEST(Numbers, OneValueOfAText) {
   EXPECT_EQ(real, 17);
 }
 
+TEST(Numbers, ATextThatIsANumber) {
+  const std::pair<std::string_view, std::optional<double>> cases[] = {
+      {" 12 ", 12}, {"+1.5", 1.5}, {"-.5D1", -5}, {"", {}},    {" ", {}},    {"1 2", {}},
+      {"12x", {}},  {"3*1", {}},   {"+-1", {}},   {"nan", {}}, {"-inf", {}}, {"1e999", {}}};
+  for (const auto& [text, expected] : cases) EXPECT_EQ(wholeNumber<double>(text), expected) << text;
+  EXPECT_EQ(wholeNumber<int>("+17"), 17);
+  EXPECT_EQ(wholeNumber<int>("1.0"), std::nullopt);
+  EXPECT_EQ(wholeNumber<int>("2147483648"), std::nullopt);
+  EXPECT_EQ(wholeNumber<std::int64_t>("-2147483649"), -2147483649);
+  EXPECT_EQ(wholeNumber<float>("1e39"), std::nullopt);
+}
+
 TEST(Numbers, FieldsOfALine) {
   const struct {
     int number;

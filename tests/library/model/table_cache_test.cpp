@@ -36,7 +36,7 @@ TEST(TableCache, HoldsTheColumnsOfTables) {
   const TemporaryFolder folder;
   folder.write(
       "flow.csv",
-      "made by hand\n\"Time (hr)\",Q,Empty\nh,m3/s,-\n0, 1.5,\n1,2.5,\n,3.5,\nend\n9,9,9\n");
+      "made by hand\n\"Time (hr)\",Q,Empty\nh,m3/s,-\n0, 1.5,nan\n1,2.5,12x\n,3.5,\nend\n9,9,9\n");
   const ProgramResult result =
       session(folder, [] { csv_to_binary("flow.csv", 1, "xf/flow.csv.xf4"); });
   EXPECT_EQ(result.status, 0) << result.output;
