@@ -65,4 +65,6 @@ bool consoleReadLine(std::string& line) {
   return character != EOF || !line.empty();
 }
 
+bool consoleHasKeyboard() { return isatty(STDIN_FILENO); }
+
 }  // namespace vortan

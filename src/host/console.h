@@ -20,6 +20,7 @@ bool consoleIsWhole(std::string& reason);
 void consoleError(std::string_view line);
 // The next line of the user's input, without its end. False when input has ended.
 bool consoleReadLine(std::string& line);
+bool consoleHasKeyboard();  // otherwise that input is a file's or another program's text
 
 // Prints whole lines, each behind one blank.
 void printIndented(std::string_view lines);

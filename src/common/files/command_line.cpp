@@ -48,6 +48,14 @@ bool CommandLine::beginsWith(std::string_view keyword) {
                     [](char k, char c) { return k == '?' || lower(k) == lower(c); });
 }
 
+bool areBatch(const Arguments& arguments) {
+  for (CommandLine line(arguments); line.next();)
+    if (line.isOption() &&
+        (strEqualNoCase(line.word(), "b") || strEqualNoCase(line.word(), "batch")))
+      return true;
+  return false;
+}
+
 bool readOptionValue(std::string_view text, int& value) {
   return !hasDecimalComma(text) && strReadInt(text, value);
 }

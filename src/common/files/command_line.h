@@ -80,6 +80,10 @@ class CommandLine {
   bool isReadable_ = true;
 };
 
+// Whether "-b" stands anywhere among them, known before any option is read: one that stands before
+// it may be wrong, or ask for a file.
+bool areBatch(const Arguments& arguments);
+
 // False when the text holds no value of that type. A list grows by one.
 bool readOptionValue(std::string_view text, int& value);
 bool readOptionValue(std::string_view text, float& value);

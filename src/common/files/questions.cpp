@@ -26,6 +26,15 @@ struct Nobody : Person {
   }
 };
 
+// Nothing is read, and nothing waits.
+struct InScript : Person {
+  Reply ask(const Question& question, std::string& text) const override {
+    if (question.kind != Question::Kind::pause) return Nobody().ask(question, text);
+    print(question.console);
+    return Reply::yes;
+  }
+};
+
 struct AtConsole : Person {
   Reply ask(const Question& question, std::string& text) const override {
     using Kind = Question::Kind;
@@ -58,10 +67,12 @@ struct AtMessageBoxes : Person {
 
 const Person& whoAnswers() {
   static const Nobody nobody;
+  static const InScript inScript;
   static const AtConsole atConsole;
   static const AtMessageBoxes atMessageBoxes;
   if (entexRegistry().messageBoxMode) return atMessageBoxes;
   if (entexRegistry().noConsoleMode) return nobody;
+  if (entexRegistry().batch && !consoleHasKeyboard()) return inScript;
   return atConsole;
 }
 

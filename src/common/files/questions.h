@@ -1,6 +1,7 @@
 // Who answers a question: a person at the console, a person at message boxes, or nobody.
 //
-// The routines that ask hold one flow; the settings of the run decide who is there.
+// The routines that ask hold one flow; the settings of the run decide who is there. With "-b" and
+// an input that is no terminal nobody is: a script may keep a list there that it works through.
 #pragma once
 
 #include <string>

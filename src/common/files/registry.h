@@ -18,6 +18,7 @@ struct ENTEX_UNIT_REGISTRY {
   std::string simulationName;
   bool messageBoxMode = false;
   bool noConsoleMode = false;  // never wait for the keyboard: pauses and prompts end the run
+  bool batch = false;          // "-b" stands on the command line
   bool exitPrompt = true;
   bool useStoredExitStatus = true;
   int exitStatus = 1;

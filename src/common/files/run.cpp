@@ -8,6 +8,7 @@
 #include <stdexcept>
 #include <utility>
 
+#include "common/files/command_line.h"
 #include "common/files/diagnostic_file.h"
 #include "common/files/embedding.h"
 #include "common/files/output_file.h"
@@ -104,7 +105,11 @@ int runProgram(int argc, char** argv, void (*run)(const Arguments& arguments)) {
   ENTEX_INIT(1000);
   msgResetCounts();
 
-  RunEnd end = endOf([=] { run(Arguments(argv + std::min(argc, 1), argv + argc)); });
+  RunEnd end = endOf([=] {
+    const Arguments arguments(argv + std::min(argc, 1), argv + argc);
+    entexRegistry().batch = areBatch(arguments);
+    run(arguments);
+  });
   closeEverything(end);
   if (messageCounts().errors > 0 && end.status == 0) end.status = 1;
   if (!end.lastWords.empty()) printLine(end.lastWords);

@@ -107,7 +107,6 @@ std::vector<std::vector<std::string>> findInputs(Conversion& conversion) {
 }  // namespace
 
 void run(const Arguments& arguments) {
-  ENTEX_INIT(1000);
   printLine("\nBuild: ", versionText, "\n");
   printLine("\n", programPath(), ":  \n", versionText, "\n");
   const SERIES_OPTIONS options = readOptions(arguments);

@@ -96,6 +96,23 @@ TEST(Run, LeavesNothingBehindWhenInterrupted) {
   EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.path()), {}), 1);
 }
 
+// Runs that fail, some with a question first, in a script that works through a list.
+TEST(Run, LeavesAScriptItsInput) {
+  const std::pair<std::string, std::string> runs[] = {
+      {"cellmorph", "-b -fe gone.asc"},       {"cellmorph", "-brkline gone.shp -B"},
+      {"resultcast", "-asc gone.dat -b"},     {"facetmill", "-wrong -b gone.tin"},
+      {"stormseries", "-rorb /b -dt gone.q"}, {"stringlay", "-b gone.12da"}};
+  for (const auto& [program, arguments] : runs) {
+    const TemporaryFolder folder;
+    folder.write("list", "a\nb\nc\n");
+    const std::string script = "cd '" + folder.path() + "' && while read -r name; do '" +
+                               builtProgram(program) + "' " + arguments +
+                               " >log 2>&1 && exit 9; echo $name >>seen; done <list";
+    EXPECT_EQ(std::system(script.c_str()), 0) << program;
+    EXPECT_EQ(folder.read("seen"), "a\nb\nc\n") << program;
+  }
+}
+
 TEST(Run, NeedsNoConsole) {
   EXPECT_EQ(std::system(("'" + builtProgram("cellmorph") + "' <&- >&- 2>&-").c_str()), 0);
 }
