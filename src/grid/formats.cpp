@@ -10,25 +10,22 @@
 namespace vortan {
 namespace {
 
-constexpr bool prjFile = true;
-constexpr bool prjText = true;
-constexpr bool geoKeys = true;
+using enum ProjectionForm;
 
 constexpr GridFormat formats[] = {
     {GRID_FORMAT_ASC, "ASC", "Ascii", ".asc .txt .dem", "Reading ASCII grid...", openAscInput,
      openAscOutput, prjFile},
     {GRID_FORMAT_FLT, "FLT", "Float", ".flt", "Reading FLT grid...", openFltInput, openFltOutput,
      prjFile},
-    {GRID_FORMAT_NC, "NC", "NetCDF", ".nc", "Reading NC grid...", openNcInput, openNcOutput,
-     !prjFile, prjText},
+    {GRID_FORMAT_NC, "NC", "NetCDF", ".nc", "Reading NC grid...", openNcInput, openNcOutput, text},
     {GRID_FORMAT_GPKG, "GPKG", "GeoPackage", ".gpkg", "Reading GPKG grid...", openGpkgInput,
-     openGpkgOutput, !prjFile, prjText},
+     openGpkgOutput, text},
     {GRID_FORMAT_TIF, "TIF", "GeoTIFF", ".tif .tiff .gtif .gtiff .tf8 .btf",
-     "Reading GeoTIFF grid...", openTifInput, openTifOutput, !prjFile, !prjText, geoKeys},
+     "Reading GeoTIFF grid...", openTifInput, openTifOutput, geoKeys},
     // Chosen by its code alone.
     {GRID_FORMAT_GDAL, "GDAL Grid", "GDAL Grid", ".tif", "Reading Grid using GDAL...",
-     openGdalInput, openGdalOutput, !prjFile, prjText, geoKeys},
-    {GRID_FORMAT_GIS, "GIS", "Vector File", ".gis", "", nullptr, openGisOutput, !prjFile, prjText},
+     openGdalInput, openGdalOutput, geoKeys},
+    {GRID_FORMAT_GIS, "GIS", "Vector File", ".gis", "", nullptr, openGisOutput, text},
     {GRID_FORMAT_WRR, "WRR", "WaterRide Raster", ".wrr", "", nullptr, openWrrOutput},
     {GRID_FORMAT_VGO, "VGO", "VORTAN Grid Output", ".vgo", "", nullptr, openVgoOutput},
     {GRID_FORMAT_METDESK, "METDESK", "MetDesk", ".metdesk", "", nullptr, nullptr},

@@ -117,6 +117,14 @@ void requireSameCells(const GridHeader& grid, const GridHeader& first, std::stri
 void requireNoOtherLayers(const DataName& output,
                           const std::function<bool(const DataName& layer)>& isWritten);
 
+// How the files of a format hold a projection.
+enum class ProjectionForm {
+  none,
+  text,     // WKT
+  prjFile,  // WKT beside the grid, which the grid layer looks after
+  geoKeys   // the tags of a GeoTIFF; it takes WKT as well
+};
+
 struct GridFormat {
   GridFormatCode code;
   std::string_view label, longLabel;
@@ -125,9 +133,7 @@ struct GridFormat {
   // nullptr: it can't be read or written. They get the name of the file, without a layer's.
   std::unique_ptr<GridReader> (*openInput)(const std::string& file);
   std::unique_ptr<GridWriter> (*openOutput)(const std::string& file);
-  bool hasPrjFile = false;  // holds the projection, beside the grid; the grid layer looks after it
-  bool hasPrjText = false;  // the same text, in the grid's own file
-  bool hasGeoKeys = false;  // the tags of a GeoTIFF
+  ProjectionForm projection = ProjectionForm::none;
 
   std::string_view extension() const { return extensions.substr(0, extensions.find(' ')); }
 };
@@ -140,6 +146,9 @@ std::unique_ptr<GridReader> openFltInput(const std::string& file);
 std::unique_ptr<GridWriter> openFltOutput(const std::string& file);
 std::unique_ptr<GridReader> openGdalInput(const std::string& file);
 std::unique_ptr<GridWriter> openGdalOutput(const std::string& file);
+// A projection as WKT, translated by GDAL, which is loaded now. Throws GridError with the reason
+// why there is none.
+std::string translateByGdal(const GridProjection& projection, ProjectionForm form);
 std::unique_ptr<GridReader> openGpkgInput(const std::string& file);
 std::unique_ptr<GridWriter> openGpkgOutput(const std::string& file);
 std::unique_ptr<GridReader> openNcInput(const std::string& file);

@@ -8,10 +8,10 @@
 namespace vortan {
 namespace {
 
-const GdalModule& gdalModule() {
+const GdalModule& gdalModule(std::string_view kind = "ERROR - ") {
   std::string reason;
   const void* found = findInModule("vortan_gdal.so", "vortanGdalModule", reason);
-  if (!found) throw GridError(joined("ERROR - GDAL can't be used: ", reason));
+  if (!found) throw GridError(joined(kind, "GDAL can't be used: ", reason));
   return *static_cast<const GdalModule*>(found);
 }
 
@@ -22,6 +22,17 @@ std::unique_ptr<GridReader> openGdalInput(const std::string& file) {
 }
 std::unique_ptr<GridWriter> openGdalOutput(const std::string& file) {
   return gdalModule().openOutput(file);
+}
+std::string translateByGdal(const GridProjection& projection, ProjectionForm form) {
+  // The grids of a run mostly have the same one.
+  static struct {
+    GridProjection projection;
+    ProjectionForm form = ProjectionForm::none;
+    std::string wkt;
+  } last;
+  if (projection != last.projection || form != last.form)
+    last = {projection, form, gdalModule("").translate(projection, form)};
+  return last.wkt;
 }
 
 }  // namespace vortan

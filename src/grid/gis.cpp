@@ -148,7 +148,7 @@ class GisGridWriter : public GridWriter {
     layer.fields = {{resultName(name_), GisFieldType::real}};
     for (const std::string& name : furtherFields)
       layer.fields.push_back({name, GisFieldType::real});
-    layer.projection.wkt = header.projection.prj;
+    layer.projection = header.projection;
     layer_ = gisOpenLayer(joined(pathStripExtension(name_), gisSettings().gridExtension),
                           GisMode::output, letter);
     gisWriteHeader(layer_, layer);

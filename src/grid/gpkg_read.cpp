@@ -98,8 +98,7 @@ class GpkgReader : public GridReader {
     table_ =
         gpkgOpenTable(DataName(file_, layer.name).text(), {}, GisMode::input, GPKG_KIND::raster);
     header_ = {};
-    header_.projection.gpkg = gpkgProjection(gpkgReadProjection(*table_));
-    header_.projection.prj = prjTextOf(header_.projection.gpkg);
+    header_.projection = {gpkgProjection(gpkgReadProjection(*table_))};
     readPlace();
     readKind();
     band_.clear();

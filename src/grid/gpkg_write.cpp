@@ -36,11 +36,8 @@ void gpkgGridWriteHeader(GPKG_TABLE& table, const GridHeader& header) {
                "INTEGER NOT NULL, tile_row INTEGER NOT NULL, tile_data BLOB NOT NULL, "
                "UNIQUE (zoom_level, tile_column, tile_row))"));
   });
-  const GisProjection& own = header.projection.gpkg;
-  gpkgStep("ERROR 0636 - Writing geopackage projection for ", table, [&] {
-    table.srsId = gpkgProjectionId(connection,
-                                   own.empty() ? GisProjection{.wkt = header.projection.prj} : own);
-  });
+  gpkgStep("ERROR 0636 - Writing geopackage projection for ", table,
+           [&] { table.srsId = gpkgProjectionId(connection, header.projection); });
 
   const double width = static_cast<double>(header.columns) * header.dx;
   const double north = header.yll + static_cast<double>(header.rows) * header.dy;

@@ -30,12 +30,6 @@ bool isTaken(std::span<const float> cells, float noData, float step) {
 
 }  // namespace
 
-void GridProjection::complete(const GridProjection& other) {
-  if (prj.empty()) prj = other.prj;
-  if (geoKeys.directory.empty()) geoKeys = other.geoKeys;
-  if (gpkg.empty()) gpkg = other.gpkg;
-}
-
 void clearNoData(std::span<float> cells, double noData) {
   const auto none = static_cast<float>(noData);
   const float near = doubtfulDistance(none);

@@ -21,22 +21,20 @@ namespace vortan {
 constexpr float noValue = std::numeric_limits<float>::quiet_NaN();
 constexpr bool hasValue(float value) { return value == value; }
 
-// Where on the earth a grid lies, in the forms that its file has. Nothing is translated: an output
-// takes the form of its own format, from the first input that has it. A format that needs another
-// form adds it here.
-struct GridProjection {
-  // GeoTIFF: the three tags as they were read.
+// Where on the earth a grid lies: as layers have it or, from a GeoTIFF, its three tags as they were
+// read. They go into other GeoTIFFs as they are; where text is needed, the grid layer (layers.h)
+// has them translated.
+struct GridProjection : GisProjection {
   struct GeoKeys {
     std::vector<std::uint16_t> directory{};
     std::vector<double> numbers{};
     std::string texts{};
+    bool operator==(const GeoKeys&) const = default;
   };
-  std::string prj{};  // the text of a .prj file
   GeoKeys geoKeys{};
-  GisProjection gpkg{};
 
-  bool empty() const { return prj.empty() && geoKeys.directory.empty() && gpkg.empty(); }
-  void complete(const GridProjection& other);  // with the forms that are missing
+  bool empty() const { return GisProjection::empty() && geoKeys.directory.empty(); }
+  bool operator==(const GridProjection&) const = default;
 };
 
 struct GridHeader {

@@ -12,7 +12,7 @@ void write_grid_file(int format, std::string_view name, Grid grid, std::string_v
                      int decimals) {
   std::vector<std::string> options;
   if (decimals >= 0) options.push_back("DECIMAL_PRECISION=" + strFromInt(decimals));
-  grid.projection.prj = projection;
+  grid.projection.wkt = projection;
   int id = gridOpenLayer(name, GridMode::output, format);
   gridWriteHeader(id, grid);
   gridWriteFromArray_real4(id, grid.values, options);

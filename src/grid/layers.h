@@ -53,8 +53,8 @@ void gridReadAsArray(int id, std::span<float> values);
 // The grid whose header was read. It may take over the memory of one that isn't needed any more.
 Grid gridRead(int id, GridCells memory = {});
 
-// What the file of a grid says about its projection in the form that the other format has.
-GridProjection gridReadProjection(const DataName& name, const GridFormat& format);
+// That of a grid, from its file or the .prj file beside it.
+GridProjection gridReadProjection(const DataName& name);
 
 // Options are texts of the form "KEY=value;value" (parameters.h). The file of a format with layers
 // takes one grid after the other, each with a header before its values. A layer without a name has

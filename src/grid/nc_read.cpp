@@ -102,7 +102,7 @@ class NcReader : public GridReader {
     header.dx = x_.step;
     header.dy = y_.step;
     header.noData = packing_.unpack(packing_.noData);
-    header.projection.prj = readWkt();
+    header.projection.wkt = readWkt();
     return header;
   }
 
@@ -292,7 +292,7 @@ class NcReader : public GridReader {
     }
   }
 
-  // Only the form that .prj files have, too.
+  // The form that .prj files have, too, where there is one.
   std::string readWkt() const {
     constexpr const char* link = "grid_mapping";
     if (!file_.hasAttribute(layer_, link)) return {};
@@ -301,12 +301,14 @@ class NcReader : public GridReader {
     const auto mapping = std::ranges::find(variables_, name, &NetcdfVariable::name);
     if (mapping == variables_.end()) return {};
     const int system = static_cast<int>(mapping - variables_.begin());
+    std::string other;
     for (const char* attribute : {"crs_wkt", "spatial_ref"}) {
       if (!file_.hasAttribute(system, attribute)) continue;
-      const std::string text = file_.text(system, attribute);
+      std::string text = file_.text(system, attribute);
       if (text.starts_with("PROJCS[") || text.starts_with("GEOGCS[")) return text;
+      if (other.empty()) other = std::move(text);
     }
-    return {};
+    return other;
   }
 
   // ---- Values

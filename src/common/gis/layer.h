@@ -118,6 +118,7 @@ struct GisProjection {
   std::string name{};  // in a GeoPackage; else that of the text
 
   bool empty() const { return wkt.empty() && coordSys.empty() && code == 0; }
+  bool operator==(const GisProjection&) const = default;
 };
 
 struct GisHeader {

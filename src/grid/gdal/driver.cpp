@@ -15,6 +15,8 @@
 namespace vortan {
 namespace {
 
+void startGdal() { static const RESULT_T startup = gdal_startup(); }
+
 class GdalReader : public GridReader {
  public:
   explicit GdalReader(const std::string& file) : file_(findInputFile(file)) {
@@ -50,7 +52,8 @@ class GdalReader : public GridReader {
     header.xll = place[0] + (isMirrored_ ? place[1] * band_->GetXSize() : 0);
     header.yll = place[3] + (isFromSouth_ ? 0 : place[5] * band_->GetYSize());
     header.noData = noData_ = gdalNoData(*band_);
-    header.projection.prj = gdalPrjText(dataset_->GetSpatialRef());
+    if (const OGRSpatialReference* projection = dataset_->GetSpatialRef())
+      header.projection.wkt = gdalWkt(*projection, ProjectionForm::text);
     nextRow_ = 0;
     return header;
   }
@@ -111,6 +114,8 @@ class GdalWriter : public GridWriter {
     if (isGpkg() && std::filesystem::exists(file_)) gdal_grid_drop_gpkg_table(file_, table);
     C_STRING_ARRAY options(gdalCreationOptions(driverName_, table));
 
+    const std::string failed = joined("ERROR 0354 - Error from GDAL library, writing ", fileName());
+    if (!header.projection.empty()) requireProjections(failed);
     const GdalMessages messages;
     const GDALDatasetUniquePtr source = gdal_grid_memory_dataset(header, cells);
     setStatistics(*source->GetRasterBand(1));
@@ -123,7 +128,7 @@ class GdalWriter : public GridWriter {
     if (copy) gdal_grid_build_overviews(*copy, header);
     const bool isWhole = copy != nullptr;
     copy.reset();  // much is written now
-    messages.check(isWhole, joined("ERROR 0354 - Error from GDAL library, writing ", fileName()));
+    messages.check(isWhole, failed);
     for (const std::string& text : messages.warnings()) warn(text);
   }
 
@@ -174,15 +179,20 @@ class GdalWriter : public GridWriter {
   OutputFile output_;  // but for GeoPackages: they may hold much else, and others have them open
 };
 
+// With GDAL ready.
 template <typename Driver, typename Base>
-std::unique_ptr<Base> started(const std::string& file) {
-  static const RESULT_T startup = gdal_startup();
+std::unique_ptr<Base> opened(const std::string& file) {
+  startGdal();
   return std::make_unique<Driver>(file);
+}
+std::string translated(const GridProjection& projection, ProjectionForm form) {
+  startGdal();
+  return gdalTranslate(projection, form);
 }
 
 }  // namespace
 }  // namespace vortan
 
 constinit const vortan::GdalModule vortanGdalModule = {
-    vortan::started<vortan::GdalReader, vortan::GridReader>,
-    vortan::started<vortan::GdalWriter, vortan::GridWriter>};
+    vortan::opened<vortan::GdalReader, vortan::GridReader>,
+    vortan::opened<vortan::GdalWriter, vortan::GridWriter>, vortan::translated};

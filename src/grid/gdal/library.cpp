@@ -3,6 +3,7 @@
 #include <cpl_conv.h>
 #include <ogr_srs_api.h>
 
+#include <cstdlib>
 #include <filesystem>
 
 #include "common/files/paths.h"
@@ -49,15 +50,28 @@ RESULT_T gdal_startup(std::string_view folder) {
 void GdalMessages::gdal_error_handler(CPLErr kind, CPLErrorNum number, const char* message) {
   auto& messages = *static_cast<GdalMessages*>(CPLGetErrorHandlerUserData());
   const std::string details = joined(strFromInt(number), ": ", message);
-  if (kind == CE_Warning)
-    messages.warnings_.push_back(
-        joined("WARNING 0353 - Warning from GDAL library\n    GDAL Warning #", details));
+  if (kind == CE_Warning) messages.warnings_.push_back(joined("\n    GDAL Warning #", details));
   if (kind >= CE_Failure && messages.error_.empty())
     messages.error_ = joined("\n    GDAL Error #", details);
 }
 
+std::vector<std::string> GdalMessages::warnings() const {
+  std::vector<std::string> texts;
+  for (const std::string& details : warnings_)
+    texts.push_back(joined("WARNING 0353 - Warning from GDAL library", details));
+  return texts;
+}
+
 void GdalMessages::check(bool isGood, std::string_view text) const {
-  if (!isGood || !error_.empty()) throw GridError(joined(text, error_));
+  if (isGood && error_.empty()) return;
+  std::string message = joined(text, error_);
+  for (const std::string& warning : warnings_) message += warning;  // often the cause
+  // Other programs set it, and their data may be of another version.
+  const char* const folder = std::getenv("PROJ_LIB");
+  if (folder && message.find("PROJ") != std::string::npos)
+    message +=
+        joined("\n    PROJ_LIB is set to ", folder, ", where GDAL looks for its projections.");
+  throw GridError(message);
 }
 
 }  // namespace vortan

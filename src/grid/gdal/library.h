@@ -22,16 +22,17 @@ class GdalMessages {
   GdalMessages(const GdalMessages&) = delete;
   GdalMessages& operator=(const GdalMessages&) = delete;
 
-  const std::vector<std::string>& warnings() const { return warnings_; }
-  // Throws a GridError with the text when the result isn't good or GDAL has reported an error.
+  std::vector<std::string> warnings() const;
+  // Throws a GridError when the result isn't good or GDAL has reported an error: the text, and what
+  // GDAL said.
   void check(bool isGood, std::string_view text) const;
 
  private:
   static void CPL_STDCALL gdal_error_handler(CPLErr kind, CPLErrorNum number, const char* message);
 
   CPLErrorHandlerPusher handler_;
-  std::vector<std::string> warnings_;
-  std::string error_;  // the first one
+  std::vector<std::string> warnings_;  // their details
+  std::string error_;                  // that of the first one
 };
 
 }  // namespace vortan

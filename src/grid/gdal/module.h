@@ -11,6 +11,7 @@ namespace vortan {
 struct GdalModule {
   std::unique_ptr<GridReader> (*openInput)(const std::string& file);
   std::unique_ptr<GridWriter> (*openOutput)(const std::string& file);
+  std::string (*translate)(const GridProjection& projection, ProjectionForm form);
 };
 
 }  // namespace vortan

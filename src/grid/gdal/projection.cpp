@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "common/gis/projection.h"
+#include "grid/gdal/library.h"
 #include "grid/tiff/directory.h"
 #include "grid/tiff/image.h"
 
@@ -34,10 +35,13 @@ OGRSpatialReference fromKeys(const GridProjection::GeoKeys& keys) {
 OGRSpatialReference fromText(const std::string& wkt) {
   OGRSpatialReference projection;
   if (projection.importFromWkt(wkt.c_str()) != OGRERR_NONE) return OGRSpatialReference();
-  // A .prj file has no codes, by which other programs recognise a system.
-  if (const std::unique_ptr<OGRSpatialReference> known(projection.FindBestMatch()); known)
-    return *known;
   return projection;
+}
+
+// A .prj file has no codes, by which other programs recognise a system.
+OGRSpatialReference withCode(const OGRSpatialReference& projection) {
+  const std::unique_ptr<OGRSpatialReference> known(projection.FindBestMatch());
+  return known && known->IsSame(&projection) ? *known : projection;
 }
 
 std::string textOf(const OGRSpatialReference* projection, const char* option) {
@@ -70,16 +74,32 @@ std::string gdal_srs_wkt(bool pretty) {
   return textOf(gdal_srs_handle(), pretty ? "MULTILINE=YES" : "MULTILINE=NO");
 }
 
+void requireProjections(std::string_view text) {
+  const GdalMessages messages;
+  messages.check(OGRSpatialReference().importFromEPSG(4326) == OGRERR_NONE, text);
+}
+
 OGRSpatialReference gdalProjection(const GridProjection& projection) {
   const CPLErrorHandlerPusher quiet(CPLQuietErrorHandler);
-  if (!projection.prj.empty()) return fromText(projection.prj);
   if (!projection.geoKeys.directory.empty()) return fromKeys(projection.geoKeys);
-  if (!projection.gpkg.empty()) return fromText(wktOf(projection.gpkg));
+  if (!projection.empty()) return withCode(fromText(wktOf(projection)));
   return module_srs.value_or(OGRSpatialReference());
 }
 
-std::string gdalPrjText(const OGRSpatialReference* projection) {
-  return textOf(projection, "FORMAT=WKT1_ESRI");
+std::string gdalTranslate(const GridProjection& projection, ProjectionForm form) {
+  requireProjections("GDAL can't translate it.");
+  OGRSpatialReference system = gdalProjection(projection);
+  if (system.IsEmpty()) throw GridError("GDAL doesn't understand it.");
+  system.StripVertical();
+  return gdalWkt(system, form);
+}
+
+std::string gdalWkt(const OGRSpatialReference& projection, ProjectionForm form) {
+  std::string text = textOf(&projection, "FORMAT=WKT1_GDAL");
+  if (form != ProjectionForm::prjFile) return text;
+  // More programs know Esri's words, but those have no order of axes and few datums.
+  std::string prj = textOf(&projection, "FORMAT=WKT1_ESRI");
+  return fromText(prj).IsSame(&projection) ? prj : text;
 }
 
 }  // namespace vortan

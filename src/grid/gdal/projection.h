@@ -6,6 +6,7 @@
 #include <string>
 #include <string_view>
 
+#include "grid/formats.h"
 #include "grid/grid.h"
 
 namespace vortan {
@@ -16,9 +17,14 @@ bool gdal_srs_set_from_input(const std::string& text);
 const OGRSpatialReference* gdal_srs_handle();  // nullptr when none is set
 std::string gdal_srs_wkt(bool pretty);
 
-// That of a grid, whichever form it has; empty when it has none that GDAL understands.
+// Without its database GDAL finds half of a system at best. Then this throws a GridError: the text,
+// and what is wrong.
+void requireProjections(std::string_view text);
+// That of a grid, empty when it has none that GDAL understands.
 OGRSpatialReference gdalProjection(const GridProjection& projection);
-// As the text of a .prj file; "" for nullptr.
-std::string gdalPrjText(const OGRSpatialReference* projection);
+// As WKT for files with this form of projections.
+std::string gdalWkt(const OGRSpatialReference& projection, ProjectionForm form);
+// That of a grid in the same way, without a height datum. Throws as requireProjections does.
+std::string gdalTranslate(const GridProjection& projection, ProjectionForm form);
 
 }  // namespace vortan

@@ -24,7 +24,7 @@ void convertGrid(const Settings& settings, const DataName& input) {
   appendFixed(line, &input - settings.inputs.data() + 1, 3);
   printLine("\n", line, ": ", input.text());
   Grid grid = readGrid(input, {.memoryFor = {"external grid"}});
-  grid.projection = gridReadProjection(input, *settings.outputFormat);
+  grid.projection = gridReadProjection(input);
   if (settings.noData) grid.noData = *settings.noData;
   const DataName output = settings.outputName.empty() ? joined(nameOf(settings, {input}),
                                                                settings.outputFormat->extension())

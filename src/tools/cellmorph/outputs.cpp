@@ -17,10 +17,10 @@ namespace vortan::cellmorph {
 void writeGrid(const Settings& settings, const DataName& name, GridHeader header,
                std::span<float> values, const GridLayer& layer) {
   const Stopwatch stopwatch(runTimes().writing);
-  GridProjection projection = settings.ownProjection;
-  projection.complete(header.projection);
-  projection.complete(settings.projection);
-  header.projection = std::move(projection);
+  if (!settings.ownProjection.empty())
+    header.projection = settings.ownProjection;
+  else if (header.projection.empty())
+    header.projection = settings.projection;
   // The name tells the format, but not whether GDAL writes it.
   const GridFormat& format = *settings.outputFormat;
   int id = gridOpenLayer(name, GridMode::output,

@@ -187,20 +187,25 @@ GisProjection readGpkgProjection(std::string_view text) {
   }
 }
 
-// The first one among the inputs that the output's format can hold as it is.
+GisProjection readPrjProjection(const std::string& file) {
+  GisProjection projection{.wkt = readPrjFile(file)};
+  if (projection.empty()) failRun(joined("ERROR - No projection in ", file));
+  return projection;
+}
+
+// The first one among the inputs.
 void findProjection(Settings& settings) {
   printLine("\nLooking for projection in input files...");
-  const GridFormat& format = *settings.outputFormat;
-  GridProjection& projection = settings.projection;
   for (const DataName& input : settings.inputs) {
-    projection = gridReadProjection(input, format);
-    if (projection.empty()) continue;
+    settings.projection = gridReadProjection(input);
+    if (settings.projection.empty()) continue;
+    const GridFormat& format = *gridFormat(gridFormatFromName(input));
     printLine("Found ",
-              format.hasPrjFile   ? ".prj"
-              : format.hasGeoKeys ? "GeoTIFF"
-                                  : format.label,
+              format.projection == ProjectionForm::prjFile   ? ".prj"
+              : format.projection == ProjectionForm::geoKeys ? "GeoTIFF"
+                                                             : format.label,
               " projection.");
-    break;
+    return;
   }
 }
 
@@ -216,11 +221,10 @@ void leaveOutOutputs(Names& inputs, const OwnNames& outputs) {
 
 void takeGivenProjection(Settings& settings) {
   if (settings.projectionText.empty()) return;
-  const GridFormat& format = *settings.outputFormat;
-  if (format.code == GRID_FORMAT_GPKG)
-    settings.ownProjection.gpkg = readGpkgProjection(settings.projectionText);
-  else if (format.hasPrjText)
-    settings.ownProjection.prj = readPrjFile(settings.projectionText);
+  const std::string& text = settings.projectionText;
+  settings.ownProjection = {settings.outputFormat->code == GRID_FORMAT_GPKG
+                                ? readGpkgProjection(text)
+                                : readPrjProjection(text)};
 }
 
 void settleFiles(Settings& settings) {

@@ -239,7 +239,7 @@ void run(const Settings& settings) {
   printLine("Reading DEM header...");
   Grid ground = readGrid(settings.demGrid, {.memoryFor = {"storing DEM", "processing"},
                                             .announcement = "Reading DEM data"});
-  ground.projection = gridReadProjection(settings.demGrid, *settings.outputFormat);
+  ground.projection = gridReadProjection(settings.demGrid);
   ground.noData = levels.noData;
 
   GridCells surface = usesDistance(settings) ? byDistance(settings, levels, extent, ground)

@@ -1,0 +1,199 @@
+// Projections pass between all formats: each file is read back with GDAL, which has to find the
+// same system, place and cells on both ends.
+#include <gdal_priv.h>
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <filesystem>
+
+#include "support/grids.h"
+#include "support/program.h"
+
+namespace vortan::test {
+namespace {
+
+namespace fs = std::filesystem;
+
+OGRSpatialReference systemOf(const std::string& path) {
+  GDALAllRegister();
+  const GDALDatasetUniquePtr file(GDALDataset::Open(path.c_str(), GDAL_OF_RASTER));
+  const OGRSpatialReference* const system = file ? file->GetSpatialRef() : nullptr;
+  return system ? *system : OGRSpatialReference();
+}
+
+std::string codeOf(const std::string& path) {
+  const char* const code = systemOf(path).GetAuthorityCode(nullptr);
+  return code ? code : "";
+}
+
+// A grid with a system as GDAL's own drivers write it.
+void writeWithGdal(const std::string& path, const std::string& driver, const std::string& system) {
+  GDALAllRegister();
+  GDALDriverManager& drivers = *GetGDALDriverManager();
+  const GDALDatasetUniquePtr grid(
+      drivers.GetDriverByName("MEM")->Create("", 3, 2, 1, GDT_Float32, nullptr));
+  double place[6] = {100, 10, 0, 40, 0, -10};
+  std::vector<float> cells = {1, 2, 3, 4, -999, 6};
+  OGRSpatialReference projection;
+  ASSERT_EQ(projection.SetFromUserInput(system.c_str()), OGRERR_NONE) << system;
+  projection.SetAxisMappingStrategy(OAMS_TRADITIONAL_GIS_ORDER);
+  grid->SetGeoTransform(place);
+  grid->SetSpatialRef(&projection);
+  GDALRasterBand& band = *grid->GetRasterBand(1);
+  band.SetNoDataValue(-999);
+  ASSERT_EQ(band.RasterIO(GF_Write, 0, 0, 3, 2, cells.data(), 3, 2, GDT_Float32, 0, 0), CE_None);
+  ASSERT_TRUE(GDALDatasetUniquePtr(
+      drivers.GetDriverByName(driver.c_str())
+          ->CreateCopy(path.c_str(), grid.get(), false, nullptr, nullptr, nullptr)));
+}
+
+// GDAL itself gives a GeoTIFF in degrees another order of axes than the .prj file it came from.
+const char* const sameSystem[] = {"IGNORE_DATA_AXIS_TO_SRS_AXIS_MAPPING=YES", nullptr};
+
+struct Output {
+  std::string option, extension;
+};
+const Output outputs[] = {{"-asc", ".asc"},   {"-flt", ".flt"}, {"-tif", ".tif"},
+                          {"-gpkg", ".gpkg"}, {"-nc", ".nc"},   {"-cog", ".tif"}};
+
+// Converts all grids of a folder, in a copy of it, and compares each with what became of it.
+void expectTheSameAfter(const Output& output, const TemporaryFolder& inputs,
+                        const TemporaryFolder& folder) {
+  std::vector<std::string> arguments = {"-b", "-conv", output.option};
+  fs::copy(inputs.path(), folder.path(), fs::copy_options::recursive);
+  std::vector<std::string> names;
+  for (const std::string& name : inputs.names())
+    if (fs::path(name).extension() != ".prj" && fs::path(name).extension() != ".hdr" &&
+        !name.ends_with(".xml"))
+      names.push_back(name);
+  arguments.insert(arguments.end(), names.begin(), names.end());
+  const ProgramResult run = runIn(folder, "cellmorph", arguments);
+  ASSERT_EQ(run.status, 0) << run.output;
+  for (const std::string& name : names) {
+    const fs::path input = name;
+    const std::string copy = input.stem().string() +
+                             (input.extension() == output.extension ? "_conv" : "") +
+                             output.extension;
+    const OGRSpatialReference before = systemOf(inputs.path(name));
+    const OGRSpatialReference after = systemOf(folder.path(copy));
+    const std::string what = name + " " + output.option;
+    EXPECT_FALSE(before.IsEmpty()) << what;
+    EXPECT_TRUE(after.IsSame(&before, sameSystem)) << what;
+    const GridFile a = readGridFile(inputs.path(name)), b = readGridFile(folder.path(copy));
+    EXPECT_EQ(std::tuple(a.cells, a.columns, a.xll, a.yll, a.cellSize),
+              std::tuple(b.cells, b.columns, b.xll, b.yll, b.cellSize))
+        << what;
+  }
+}
+
+const struct {
+  std::string name, text;
+} systems[] = {
+    {"australian", "EPSG:28356"},
+    {"british", "EPSG:27700"},
+    {"french", "EPSG:2154"},      // a conic projection
+    {"newzealand", "EPSG:2193"},  // northings come first
+    {"feet", "EPSG:2277"},        // of the United States
+    {"albers", "EPSG:3577"},
+    {"polar", "EPSG:3031"},
+    {"own", "+proj=tmerc +lat_0=1 +lon_0=150 +k=0.9999 +x_0=3000 +ellps=GRS80 +units=m"},
+    {"degrees", "EPSG:4283"},
+};
+
+TEST(Projections, PassBetweenAllFormats) {
+  const TemporaryFolder inputs;
+  // A grid that lost its own system would get that of the first one.
+  writeWithGdal(inputs.path("0.asc"), "AAIGrid", "EPSG:32633");
+  for (const auto& [name, text] : systems) {
+    writeWithGdal(inputs.path(name + "_a.asc"), "AAIGrid", text);
+    writeWithGdal(inputs.path(name + "_g.gpkg"), "GPKG", text);
+    if (name == "degrees") continue;  // GeoTIFFs and netCDF files of GDAL in degrees are refused
+    writeWithGdal(inputs.path(name + "_t.tif"), "GTiff", text);
+    writeWithGdal(inputs.path(name + "_n.nc"), "netCDF", text);
+  }
+  for (const Output& output : outputs) {
+    const TemporaryFolder folder;
+    expectTheSameAfter(output, inputs, folder);
+  }
+}
+
+TEST(Projections, PassOnFromWhatWasWritten) {
+  const TemporaryFolder first;
+  writeWithGdal(first.path("0.asc"), "AAIGrid", "EPSG:32633");
+  for (const auto& [name, text] : systems)
+    writeWithGdal(first.path(name + ".asc"), "AAIGrid", text);
+  for (const Output& written : outputs) {
+    const TemporaryFolder folder, inputs;
+    expectTheSameAfter(written, first, folder);
+    for (const std::string& name : folder.names()) {
+      const bool isOutput =
+          written.extension == ".asc" ? name.find("_conv.") != name.npos : !name.ends_with(".asc");
+      // GDAL writes GeoTIFFs in degrees that are refused.
+      if (isOutput && !(written.option == "-cog" && name.starts_with("degrees")))
+        fs::copy(folder.path(name), inputs.path(name));
+    }
+    for (const Output& output : outputs) {
+      const TemporaryFolder second;
+      expectTheSameAfter(output, inputs, second);
+    }
+  }
+}
+
+TEST(Projections, AreThoseThatAreGiven) {
+  const TemporaryFolder folder;
+  writeWithGdal(folder.path("a.tif"), "GTiff", "EPSG:32633");
+  writeWithGdal(folder.path("site.asc"), "AAIGrid", "EPSG:28356");
+  for (const Output& output : outputs) {
+    const std::string text =
+        output.option == "-gpkg" ? "Site|28356|EPSG|28356|" + folder.read("site.prj") : "site.prj";
+    ASSERT_EQ(runIn(folder, "cellmorph",
+                    {"-b", "-conv", output.option, "-a_srs", text, "-out", "b", "a.tif"})
+                  .status,
+              0);
+    const OGRSpatialReference given = systemOf(folder.path("site.asc"));
+    EXPECT_TRUE(systemOf(folder.path("b" + output.extension)).IsSame(&given)) << output.option;
+  }
+}
+
+TEST(Projections, OfAnOlderGridAreNamedWhenTheyStay) {
+  const TemporaryFolder folder;
+  folder.write("a.asc", asciiGrid({"1 2"}));
+  folder.write("dem.prj", "PROJCS[\"Older\"]");
+  for (const char* format : {"-asc", "-flt"}) {
+    const ProgramResult run =
+        runIn(folder, "cellmorph", {"-b", "-conv", format, "-out", "dem", "a.asc"});
+    EXPECT_EQ(run.status, 0);
+    EXPECT_TRUE(run.printed("WARNING") && run.printed("dem.prj")) << run.output;
+  }
+  EXPECT_EQ(folder.read("dem.prj"), "PROJCS[\"Older\"]");
+}
+
+TEST(Projections, AreNotLookedForInFormatsThatCannotBeRead) {
+  const TemporaryFolder folder;
+  folder.write("a.gis", "x");
+  const ProgramResult run = runIn(folder, "cellmorph", {"-b", "-conv", "-asc", "a.gis"});
+  EXPECT_EQ(run.status, 1);
+  EXPECT_TRUE(run.printed("ERROR 0631 - GIS GRID Format is not currently supported as an input"));
+}
+
+// Other programs set PROJ_LIB to a folder of their own.
+TEST(Projections, AreMissingWithAWarningWhenGdalHasNoData) {
+  const TemporaryFolder folder;
+  writeWithGdal(folder.path("a.tif"), "GTiff", "EPSG:28356");
+  setenv("PROJ_LIB", folder.path().c_str(), 1);
+  for (const Output& output : outputs) {
+    const ProgramResult run =
+        runIn(folder, "cellmorph", {"-b", "-conv", output.option, "-out", "b", "a.tif"});
+    const bool isCopied = output.option == "-tif";  // GDAL isn't asked
+    EXPECT_EQ(run.status, output.option == "-cog" ? 1 : 0) << run.output;
+    EXPECT_EQ(run.printed("PROJ_LIB"), !isCopied) << run.output;
+    EXPECT_EQ(run.printed("Cannot find proj.db"), !isCopied) << run.output;
+    EXPECT_TRUE(folder.has("b" + output.extension));
+  }
+  unsetenv("PROJ_LIB");
+  EXPECT_FALSE(folder.has("b.prj"));
+  EXPECT_EQ(codeOf(folder.path("b.tif")), "28356");
+}
+
+}  // namespace
+}  // namespace vortan::test
