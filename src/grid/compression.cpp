@@ -33,12 +33,12 @@ Compression* find(int format, std::string_view routine) {
   return nullptr;
 }
 
-bool unitsAreFeet = false;
-
 }  // namespace
 
-void gridSetUnitsFeet(bool areFeet) { unitsAreFeet = areFeet; }
-bool gridUnitsAreFeet() { return unitsAreFeet; }
+bool& gridUnitsAreFeet() {
+  static bool areFeet = false;
+  return areFeet;
+}
 
 void gridSetCompressionMethod(int method, int format) {
   if (Compression* kept = find(format, "gridSetCompressionMethod")) kept->method = method;

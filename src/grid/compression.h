@@ -19,8 +19,7 @@ int gridGetCompressionLevel(int format);
 int gridGetPredictor(int format);
 std::string_view gridGetPredictorName(int format);
 
-// Feet in place of metres, where a format names the unit.
-void gridSetUnitsFeet(bool areFeet);
-bool gridUnitsAreFeet();
+// Feet in place of metres, where a format names the unit and the projection doesn't.
+bool& gridUnitsAreFeet();
 
 }  // namespace vortan

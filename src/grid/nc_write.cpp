@@ -97,12 +97,10 @@ class NcWriter : public GridWriter {
 
     if (hasTimes) addTime(options);
     const int staticTime = addStaticTime(options);
-    const std::string_view unit = gridUnitsAreFeet() ? "ft" : "m";
-    const int y = addCoordinate("y", yDimension_, "projection_y_coordinate",
-                                "y-coordinate in cartesian system", unit, "Y");
-    const int x = addCoordinate("x", xDimension_, "projection_x_coordinate",
-                                "x-coordinate in cartesian system", unit, "X");
-    cfProjWriteGridMapping(wktOf(header.projection));
+    const std::string wkt = wktOf(header.projection);
+    const CFPROJECTION mapping = cfProjReadParameters(wkt);
+    const auto [y, x] = addPlace(mapping);
+    if (!strIsBlank(wkt)) cfProjWriteGridMapping(mapping);
     // Room for the names of further layers spares moving the cells behind them.
     constexpr std::size_t room = 0x10000;
     endDefinitions(format == NC_64BIT_OFFSET || format == NC_64BIT_DATA ? room : 0);
@@ -142,6 +140,18 @@ class NcWriter : public GridWriter {
     return variable;
   }
 
+  std::pair<int, int> addPlace(const CFPROJECTION& mapping) {
+    if (mapping.isGeographic)
+      return {addCoordinate("y", yDimension_, "latitude", "latitude", "degrees_north", "Y"),
+              addCoordinate("x", xDimension_, "longitude", "longitude", "degrees_east", "X")};
+    std::string unit = mapping.unit;
+    if (unit.empty()) unit = gridUnitsAreFeet() ? "ft" : "m";
+    return {addCoordinate("y", yDimension_, "projection_y_coordinate",
+                          "y-coordinate in cartesian system", unit, "Y"),
+            addCoordinate("x", xDimension_, "projection_x_coordinate",
+                          "x-coordinate in cartesian system", unit, "X")};
+  }
+
   void addTime(const GRID_PARAMS_TYPE& options) {
     const std::string units = timeUnits(options);
     timeDimension_ = file_->addDimension("time", NC_UNLIMITED);
@@ -156,9 +166,7 @@ class NcWriter : public GridWriter {
                          time_ == none ? "" : timeUnits(options), "");
   }
 
-  void cfProjWriteGridMapping(std::string_view wkt) {
-    if (strIsBlank(wkt)) return;
-    const CFPROJECTION mapping = cfProjReadParameters(wkt);
+  void cfProjWriteGridMapping(const CFPROJECTION& mapping) {
     if (!mapping.problem.empty()) warn(mapping.problem);
     if (mapping.attributes.empty()) {
       warn("WARNING - The projection's text isn't understood. The netCDF file has none.");

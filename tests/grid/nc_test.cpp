@@ -7,6 +7,7 @@
 #include "common/netcdf/file.h"
 #include "common/text/text.h"
 #include "grid/layers.h"
+#include "library/grid/units.h"
 #include "support/grids.h"
 #include "support/program.h"
 
@@ -178,6 +179,36 @@ TEST(NetcdfGrids, CarryTheProjectionOn) {
   ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-max", "-out", "b.nc", "a.nc", "a.nc"}).status, 0);
   ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-conv", "-flt", "b.nc"}).status, 0);
   EXPECT_EQ(folder.read("b.prj"), wkt + "\n");
+}
+
+TEST(NetcdfGrids, NameTheUnitOfTheirCoordinates) {
+  const auto placeOf = [](const std::string& projection) {
+    const TemporaryFolder folder;
+    const GridHeader header{
+        .rows = 2, .columns = 2, .dx = 1, .dy = 1, .projection = {{.wkt = projection}}};
+    std::vector<float> cells(4, 1.0F);
+    int id = gridOpenLayer(folder.path("a.nc"), GridMode::output, GRID_FORMAT_NC);
+    gridWriteHeader(id, header);
+    gridWriteFromArray_real4(id, cells);
+    gridCloseLayer(id);
+    const NetcdfFile file = NetcdfFile::open(folder.path("a.nc"));
+    return joined(file.text(0, "standard_name"), " ", file.text(1, "units"));
+  };
+  const auto inUnit = [](std::string_view unit) {
+    return strReplaceNoCase(wkt, R"("Meter",1.0)", unit);
+  };
+  gridInitialise();
+  EXPECT_EQ(placeOf(wkt), "projection_y_coordinate m");
+  EXPECT_EQ(placeOf(inUnit(R"("Foot_US",0.3048006096012192)")),
+            "projection_y_coordinate US_survey_foot");
+  EXPECT_EQ(placeOf(inUnit(R"("Foot",0.3048)")), "projection_y_coordinate ft");
+  EXPECT_EQ(placeOf(inUnit(R"("Yard",0.9144)")), "projection_y_coordinate 0.9144 m");
+  EXPECT_EQ(placeOf(R"(GEOGCS["g",DATUM["d",SPHEROID["s",6378137.0,298.3]],UNIT["Degree",0.017]])"),
+            "latitude degrees_east");
+  gridSetUnitsFeet(true);
+  EXPECT_EQ(placeOf(""), "projection_y_coordinate ft");
+  gridSetUnitsFeet(false);
+  EXPECT_EQ(placeOf(""), "projection_y_coordinate m");
 }
 
 TEST(NetcdfGrids, OfGdalAreReadUnderTheNameOfTheFile) {

@@ -7,7 +7,6 @@
 #include "common/gis/datums.h"
 #include "common/gis/mif.h"
 #include "common/gis/projection.h"
-#include "common/gis/wkt.h"
 #include "common/messages/messages.h"
 #include "common/text/free_format.h"
 #include "common/text/numbers.h"
@@ -399,6 +398,26 @@ void warnUnknown(std::string_view text, std::string_view form) {
 }
 
 }  // namespace
+
+std::string prjMethodOf(const WktNode& system) {
+  const WktNode* projection = system.find("PROJECTION");
+  if (projection == nullptr || projection->values.empty()) return "";
+  const std::string& name = projection->values[0];
+  if (isWebMercator(system, name)) return "Mercator_Auxiliary_Sphere";
+  const auto row = std::ranges::find_if(
+      methods, [&](const Method& method) { return sameName(name, method.otherName); });
+  return row == std::end(methods) ? name : std::string(row->name);
+}
+
+const WktNode* findParameter(const WktNode& system, std::string_view name) {
+  if (const WktNode* found = system.find("PARAMETER", name)) return found;
+  for (const Parameter& row : parameters) {
+    if (row.otherName.empty()) continue;
+    if (sameName(name, row.name)) return system.find("PARAMETER", row.otherName);
+    if (sameName(name, row.otherName)) return system.find("PARAMETER", row.name);
+  }
+  return nullptr;
+}
 
 std::string wktOf(const GisProjection& projection) {
   if (!projection.wkt.empty() || projection.coordSys.empty()) return projection.wkt;

@@ -6,7 +6,6 @@
 #include "common/files/text_files.h"
 #include "common/geometry/compare.h"
 #include "common/gis/mif.h"
-#include "common/gis/wkt.h"
 #include "common/messages/messages.h"
 #include "common/text/text.h"
 

@@ -7,6 +7,7 @@
 
 #include "common/geometry/box.h"
 #include "common/gis/layer.h"
+#include "common/gis/wkt.h"
 
 namespace vortan {
 
@@ -47,6 +48,12 @@ void reportProjection(std::string_view extension, std::string_view command,
 std::string wktOf(const GisProjection& projection);
 std::string prjTextOf(const GisProjection& projection);
 std::string coordSysOf(const GisProjection& projection);
+
+// A projection and its parameters go by several names. This one is that of .prj files: "Albers" for
+// "Albers_Conic_Equal_Area"; "" when the WKT has no projection.
+std::string prjMethodOf(const WktNode& system);
+// A parameter by any of its names: "Latitude_Of_Origin" finds "latitude_of_center", too.
+const WktNode* findParameter(const WktNode& system, std::string_view name);
 
 // Of coordinates without a projection. MapInfo wants to know within which bounds they lie.
 extern const std::string_view nonEarthCoordSys;

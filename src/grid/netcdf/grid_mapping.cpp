@@ -1,9 +1,10 @@
 #include "grid/netcdf/grid_mapping.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
-#include "common/gis/wkt.h"
+#include "common/gis/projection.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 
@@ -40,6 +41,9 @@ const Projection projections[] = {
      "lambert_azimuthal_equal_area",
      {originLongitude, originLatitude}},
     {"Lambert_Conformal_Conic", "lambert_conformal_conic", {parallels, meridian, originLatitude}},
+    {"Lambert_Conformal_Conic_1SP",
+     "lambert_conformal_conic",
+     {{parallels.attribute, originLatitude.parameters}, meridian, originLatitude}},
     {"Cylindrical_Equal_Area", "lambert_cylindrical_equal_area", {meridian, parallel, elseScale}},
     {"Mercator", "mercator", {originLongitude, parallel, elseScale}},
     {"Oblique_Mercator",
@@ -78,12 +82,15 @@ class MappingMaker {
   explicit MappingMaker(std::string_view wkt) : wkt_(wkt), text_{{}, {}, parseWkt(wkt)} {}
 
   CFPROJECTION make() {
-    if (const WktNode* name = text_.find("PROJECTION"))
-      addProjection(name->values.empty() ? nullptr : findProjection(name->values[0]));
-    else if (!text_.children.empty() && strEqualNoCase(text_.children[0].keyword, "GEOGCS"))
+    mapping_.unit = readUnit();
+    mapping_.isGeographic =
+        !text_.children.empty() && strEqualNoCase(text_.children[0].keyword, "GEOGCS");
+    if (text_.find("PROJECTION"))
+      addProjection(findProjection(readMethod()));
+    else if (mapping_.isGeographic)
       add("grid_mapping_name", "latitude_longitude");
     else
-      return {};
+      return std::move(mapping_);
     addEllipsoid();
     add("crs_wkt", std::string(wkt_));
     return std::move(mapping_);
@@ -95,10 +102,36 @@ class MappingMaker {
     mapping_.attributes.push_back({std::string(name), std::move(value)});
   }
 
+  // As the table has it.
+  std::string readMethod() {
+    if (!text_.find("PROJECTION", "Polar_Stereographic")) return prjMethodOf(text_);
+    // Its origin is the parallel that keeps its length or, with a scale, the pole itself.
+    double latitude = 0;
+    readNumber(findParameter(text_, originLatitude.parameters[0]), 1, latitude);
+    if (std::abs(latitude) < 90)
+      text_.children.push_back({"PARAMETER", {"Standard_Parallel_1", shortestText(latitude)}, {}});
+    return latitude < 0 ? "Stereographic_South_Pole" : "Stereographic_North_Pole";
+  }
+
+  // In the words of UDUNITS, which the conventions ask for.
+  std::string readUnit() const {
+    const WktNode* system = text_.find("PROJCS");
+    if (!system) system = text_.find("LOCAL_CS");
+    if (!system) return "";
+    double metres = 0;
+    for (const WktNode& node : system->children)
+      if (strEqualNoCase(node.keyword, "UNIT")) metres = node.number(1, 0);
+    constexpr std::pair<double, std::string_view> names[] = {
+        {1, "m"}, {0.3048, "ft"}, {1200.0 / 3937, "US_survey_foot"}, {1000, "km"}};
+    for (const auto& [length, name] : names)
+      if (std::abs(metres / length - 1) < 1e-7) return std::string(name);
+    return metres > 0 ? shortestText(metres) + " m" : "";
+  }
+
   std::vector<double> valuesOf(const Term& term) {
     std::vector<double> values;
     for (const std::string_view parameter : term.parameters) {
-      const WktNode* node = text_.find("PARAMETER", parameter);
+      const WktNode* node = findParameter(text_, parameter);
       double value = 0;
       if (!readNumber(node, 1, value) && !strReadDouble(parameter, value)) {
         if (values.empty() && term.need != Term::Need::orNext)

@@ -17,6 +17,8 @@ struct CfAttribute {
 struct CFPROJECTION {
   std::vector<CfAttribute> attributes;  // in their order; none: the text is no projection
   std::string problem;                  // for the user: what the text lacks; usually ""
+  bool isGeographic = false;
+  std::string unit;  // of coordinates in a plane; "" when the text has none
 };
 // The text is WKT as in .prj files, with its names of projections and parameters. Numbers keep the
 // units of the text.

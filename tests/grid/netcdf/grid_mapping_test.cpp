@@ -71,6 +71,32 @@ TEST(GridMapping, HoldsTheParametersOfEachProjection) {
        "latitude_of_projection_origin=2 longitude_of_projection_origin=3 "
        "scale_factor_at_projection_origin=4 false_easting=0 false_northing=0"},
       {projcs("Robinson", "Central_Meridian 3"), ""},
+      // GDAL's words
+      {projcs("Albers_Conic_Equal_Area",
+              "latitude_of_center 4 longitude_of_center 3 standard_parallel_1 10"),
+       "grid_mapping_name=albers_conical_equal_area standard_parallel=10 "
+       "longitude_of_central_meridian=3 latitude_of_projection_origin=4 false_easting=0 "
+       "false_northing=0"},
+      {projcs("Lambert_Conformal_Conic_2SP",
+              "latitude_of_origin 4 central_meridian 3 standard_parallel_1 10 "
+              "standard_parallel_2 20 false_easting 7"),
+       "grid_mapping_name=lambert_conformal_conic standard_parallel=10;20 "
+       "longitude_of_central_meridian=3 latitude_of_projection_origin=4 false_easting=7 "
+       "false_northing=0"},
+      {projcs("Lambert_Conformal_Conic_1SP", "latitude_of_origin 4 central_meridian 3"),
+       "grid_mapping_name=lambert_conformal_conic standard_parallel=4 "
+       "longitude_of_central_meridian=3 latitude_of_projection_origin=4 false_easting=0 "
+       "false_northing=0"},
+      {projcs("Mercator_1SP", "central_meridian 3 scale_factor 2"),
+       "grid_mapping_name=mercator longitude_of_projection_origin=3 "
+       "scale_factor_at_projection_origin=2 false_easting=0 false_northing=0"},
+      {projcs("Polar_Stereographic", "latitude_of_origin -71 central_meridian 3"),
+       "grid_mapping_name=polar_stereographic straight_vertical_longitude_from_pole=3 "
+       "latitude_of_projection_origin=-90 standard_parallel=-71 false_easting=0 false_northing=0"},
+      {projcs("Polar_Stereographic", "latitude_of_origin 90 central_meridian 3 scale_factor 0.994"),
+       "grid_mapping_name=polar_stereographic straight_vertical_longitude_from_pole=3 "
+       "latitude_of_projection_origin=90 scale_factor_at_projection_origin=0.994 false_easting=0 "
+       "false_northing=0"},
   };
   for (const auto& c : cases) EXPECT_EQ(mappingOf(c.wkt), c.attributes);
 }

@@ -1,0 +1,9 @@
+#include "library/grid/units.h"
+
+#include "grid/compression.h"
+
+namespace vortan {
+
+void gridSetUnitsFeet(bool areFeet) { gridUnitsAreFeet() = areFeet; }
+
+}  // namespace vortan
