@@ -2,6 +2,7 @@
 
 #include "common/files/paths.h"
 #include "common/files/run.h"
+#include "common/gis/projection.h"
 #include "common/gis/record.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -108,8 +109,7 @@ void FeatureReader::get_layer_projection() const {
       if (findInputFile(prj).empty())
         failRun(joined("ERROR - Projection file does not exist in folder: ", prj));
       printLine("\nUsing ", prj, " for setting projection.");
-      if (!strContainsNoCase(projection.wkt, "PROJCS") &&
-          !strContainsNoCase(projection.wkt, "GEOGCS"))
+      if (!describesProjection(projection.wkt))
         failRun(joined("ERROR - Unable to find PROJCS line in ", prj));
       printLine("shp Projection: ", projection.wkt);
       break;

@@ -96,6 +96,11 @@ std::string readPrjFile(const std::string& name) {
   return text;
 }
 
+bool describesProjection(std::string_view text) {
+  return strContainsNoCase(text, "PROJCS") || strContainsNoCase(text, "GEOGCS") ||
+         strContainsNoCase(text, "LOCAL_CS");
+}
+
 std::string gisNormalisePrjText(std::string_view text) {
   return std::string(strTrim(strUpper(text)));
 }

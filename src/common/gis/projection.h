@@ -34,6 +34,7 @@ bool prjFileEqual(const PRJFILE& a, const PRJFILE& b);
 
 // The text of a .prj file, in one line.
 std::string readPrjFile(const std::string& name);
+bool describesProjection(std::string_view text);  // as a .prj file should
 // Upper case, without outer blanks: the form in which texts of .prj files are compared.
 std::string gisNormalisePrjText(std::string_view text);
 // Whether a layer's text is that of the projection which the run expects, by the run's settings.

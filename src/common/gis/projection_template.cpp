@@ -34,7 +34,15 @@ void takeWkt(const std::string& file) {
   gisSettings().output = {.wkt = text};
 }
 
-void reportMissing(GisFormat format, MissingTemplate missing) {
+}  // namespace
+
+std::string findProjectionTemplate(std::string_view input, GisFormat format) {
+  const std::string folder = pathFolder(input);
+  const std::string file = findInputFile(joined(folder, "Header", extensionOf(format)));
+  return file.empty() ? findInputFile(joined(folder, "Projection", extensionOf(format))) : file;
+}
+
+void reportMissingTemplate(GisFormat format, MissingTemplate missing) {
   const std::string text = joined(" - A Header", extensionOf(format), " or Projection",
                                   extensionOf(format), " file does not exist in folder.");
   if (missing == MissingTemplate::endsTheRun) failRun("ERROR" + text);
@@ -44,26 +52,17 @@ void reportMissing(GisFormat format, MissingTemplate missing) {
     msgWrite(1, "WARNING" + text, "   No projection file being written.");
 }
 
-}  // namespace
-
-std::string findProjectionTemplate(std::string_view input, GisFormat format) {
-  const std::string folder = pathFolder(input);
-  const std::string file = findInputFile(joined(folder, "Header", extensionOf(format)));
-  return file.empty() ? findInputFile(joined(folder, "Projection", extensionOf(format))) : file;
-}
-
 void takeProjectionFrom(const std::string& file, GisFormat format) {
   printLine("\nUsing ", file, " for setting projection.");
   if (format == GisFormat::mif) return takeCoordSys(file);
   takeWkt(file);
-  const std::string& text = gisSettings().output.wkt;
-  if (!strContainsNoCase(text, "PROJCS") && !strContainsNoCase(text, "GEOGCS"))
+  if (!describesProjection(gisSettings().output.wkt))
     failRun(joined("ERROR - Unable to find PROJCS line in ", file));
 }
 
 void takeProjectionBeside(std::string_view input, GisFormat format, MissingTemplate missing) {
   const std::string file = findProjectionTemplate(input, format);
-  if (file.empty()) return reportMissing(format, missing);
+  if (file.empty()) return reportMissingTemplate(format, missing);
   if (format == GisFormat::mif) return takeProjectionFrom(file, format);
   printLine("GIS Projection being extracted from ", file);
   takeWkt(file);

@@ -15,8 +15,9 @@ enum class MissingTemplate { endsTheRun, isAWarning };
 // and tells about it.
 void takeProjectionBeside(std::string_view input, GisFormat format, MissingTemplate missing);
 
-// The two steps, for a program that may be given another file. "" when there is none.
+// The steps, for a program that may be given another file. "" when there is none.
 std::string findProjectionTemplate(std::string_view input, GisFormat format);
+void reportMissingTemplate(GisFormat format, MissingTemplate missing);
 // Ends the run when the file holds no projection.
 void takeProjectionFrom(const std::string& file, GisFormat format);
 

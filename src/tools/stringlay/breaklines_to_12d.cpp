@@ -102,7 +102,11 @@ void convert_gis_breaklines_to_12da(const std::string& pointsName, const std::st
   printLine("\nConverting gis breaklines to .12da format...");
   BreaklinePoints points = readPoints(pointsName);
   FeatureReader lines(linesName, {.severalLines = ""});
-  lines.get_layer_projection();
+  if (lines.hasProjection())
+    lines.get_layer_projection();
+  else
+    msgWrite(1,
+             joined("WARNING - ", linesName, " has no projection. The layers to check have none."));
   CheckLayer dangles(linesName, "_dangles", "L", "    Pen (3,2,16711680)");
   StringWriter strings(output, model);
 

@@ -112,12 +112,13 @@ std::string layerExtension(const Settings& settings) {
   return std::string(extension);
 }
 
+// From the second file or one beside the input.
 void takeProjection(const Settings& settings, GisFormat format) {
-  const std::string& file = settings.second;
+  std::string file = settings.second;
+  if (file.empty()) file = findProjectionTemplate(settings.input, format);
   if (file.empty())
-    takeProjectionBeside(
-        settings.input, format,
-        format == GisFormat::mif ? MissingTemplate::isAWarning : MissingTemplate::endsTheRun);
+    reportMissingTemplate(format, format == GisFormat::mif ? MissingTemplate::isAWarning
+                                                           : MissingTemplate::endsTheRun);
   else if (pathExtension(file) == ".mif")
     takeProjectionFrom(file, GisFormat::mif);
   else

@@ -113,6 +113,7 @@ TEST(Stringlay, FindsNamesAndProjections) {
        {},
        "ERROR - A Header.prj or Projection.prj file does not exist in folder."},
       {{"-shp", "in/a.mif"}, {}, "ERROR - Both -shp and -mif specified."},
+      {{"-shp", "bad/a.12da"}, {}, "ERROR - Unable to find PROJCS line in bad/Header.prj"},
   };
   for (const auto& each : cases) {
     const TemporaryFolder folder;
@@ -122,6 +123,8 @@ TEST(Stringlay, FindsNamesAndProjections) {
     folder.write("in/a.4da", text);
     folder.write("in/a.mif", "Version 300\nCoordSys Earth Projection 8, 116\nColumns 1\n");
     folder.write("in/a.prj", "PROJCS[\"plane\"]");
+    folder.write("bad/a.12da", text);
+    folder.write("bad/Header.prj", "hello");
     const ProgramResult run = runIn(folder, "stringlay", each.arguments);
     EXPECT_EQ(run.status, each.outputs.empty() ? 1 : 0) << run.output;
     EXPECT_TRUE(run.printed(each.message)) << run.output;

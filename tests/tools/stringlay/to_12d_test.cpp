@@ -197,6 +197,14 @@ string 3d {
   ASSERT_EQ(run.status, 0) << run.output;
   EXPECT_EQ(folder.read("a_L.12da"), text);
   EXPECT_EQ(folder.read("a_L_dangles_L.prj"), "PROJCS[\"plane\"]\n");
+
+  std::filesystem::remove(folder.path("a_L.prj"));
+  const ProgramResult plain = runIn(folder, "stringlay", {"-zln", "a_P.shp", "a_L.shp"});
+  ASSERT_EQ(plain.status, 0) << plain.output;
+  EXPECT_TRUE(
+      plain.printed("\nWARNING - a_L.shp has no projection. The layers to check have none.\n"));
+  EXPECT_EQ(folder.read("a_L.12da"), text);
+  EXPECT_FALSE(folder.has("a_L_dangles_L.prj"));
 }
 
 // A survey stays when a layer that was made of it is converted back, and so does a layer. What
