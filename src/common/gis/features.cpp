@@ -44,6 +44,10 @@ bool FeatureReader::next(std::string_view letters) {
   return false;
 }
 
+std::string FeatureReader::objectName() const {
+  return joined("object ", strFromInt(recordNumber_), " of ", gisLayerName(layer_));
+}
+
 std::string FeatureReader::vertexCount() const {
   return strFromInt(static_cast<std::int64_t>(gisVertexCount(object_)));
 }

@@ -50,7 +50,9 @@ class FeatureReader {
   char letter() const { return letter_; }  // of the object: 'P', 'L' or 'R'
   const GIS_OBJECT_TYPE& object() const { return object_; }
   const std::vector<Point>& points() const { return object_.points; }
-  std::string vertexCount() const;  // as messages show it
+  // As messages show them: "object 2 of roads.mif" counts all objects.
+  std::string objectName() const;
+  std::string vertexCount() const;
 
   // Values by column, from 0. A column that the layer doesn't have ends the run: where one may be
   // absent, look at the size of fields().

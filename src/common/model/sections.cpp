@@ -6,6 +6,7 @@
 #include "common/files/paths.h"
 #include "common/files/run.h"
 #include "common/files/text_files.h"
+#include "common/gis/features.h"
 #include "common/text/text.h"
 
 namespace vortan {
@@ -31,6 +32,18 @@ GisRecord sectionRecord(const SectionAttributes& section, const SectionLayout& l
   record.add({section.Skew, width, 3});
   if (layout.hasComments) record.add(section.Comments);
   return record;
+}
+
+void SectionLayer::add(SectionAttributes section, std::vector<Point> line) {
+  layout_.sourceWidth = std::max(layout_.sourceWidth, section.Source.size());
+  sections_.push_back({std::move(section), std::move(line)});
+}
+
+void SectionLayer::write() const {
+  FeatureWriter layer(name_, "L", sectionFields(layout_));
+  for (const Section& section : sections_)
+    layer.write(GisKind::polyline, section.line, sectionRecord(section.attributes, layout_));
+  layer.close();
 }
 
 SectionTable claimSectionTable(std::string_view folder, std::string_view name,

@@ -1,23 +1,25 @@
 // The model's cross-sections: a layer of their lines (1d_xs, 1d_hw), and a table for each of them,
 // which the layer's column Source names.
 //
-//   const SectionTable table = claimSectionTable(pathFolder(layerName), "XS1");
-//   writeSectionTable(table.file, R"("X","Z")", points.size(), [&](std::string& row, std::size_t i)
-//   {
-//     appendFixed(row, points[i].x, 10, 3);
-//     ...
-//   });
-//   FeatureWriter layer(layerName, "L", sectionFields({.sourceWidth = table.source.size()}));
-//   layer.write(GisKind::polyline, line, sectionRecord({.Source = table.source, .Type = "XZ"}));
+//   SectionLayer layer(layerName);
+//   for (...) {
+//     const SectionTable table = claimSectionTable(pathFolder(layerName), "XS1");
+//     writeSectionTable(table.file, R"("X","Z")", points.size(),
+//                       [&](std::string& row, std::size_t i) { ... });
+//     layer.add({.Source = table.source, .Type = "XZ"}, line);
+//   }
+//   layer.write();
 #pragma once
 
 #include <array>
 #include <cstddef>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "common/files/rows.h"
+#include "common/geometry/point.h"
 #include "common/gis/layer.h"
 
 namespace vortan {
@@ -38,6 +40,26 @@ struct SectionLayout {
 std::vector<GisField> sectionFields(const SectionLayout& layout = {});
 // Its texts are those of the attributes, which have to last as long.
 GisRecord sectionRecord(const SectionAttributes& section, const SectionLayout& layout = {});
+
+// It is written when all sections are there, as the longest name tells how wide a column is.
+class SectionLayer {
+ public:
+  explicit SectionLayer(std::string name, const SectionLayout& layout = {})
+      : name_(std::move(name)), layout_(layout) {}
+
+  void add(SectionAttributes section, std::vector<Point> line);
+  void write() const;
+
+ private:
+  struct Section {
+    SectionAttributes attributes;
+    std::vector<Point> line;
+  };
+
+  std::string name_;
+  SectionLayout layout_;
+  std::vector<Section> sections_;
+};
 
 struct SectionTable {
   std::string source;  // as the layer names it: from its own folder, with "\" between names

@@ -70,6 +70,14 @@ std::size_t findSeparator(std::string_view text, std::string_view separator, std
 
 }  // namespace
 
+std::string listNames(std::span<const std::string_view> names, std::size_t most) {
+  std::string list;
+  for (const std::string_view name : names.first(std::min(most, names.size())))
+    list += joined(list.empty() ? "" : ", ", name);
+  if (names.size() > most) list += joined(" and ", std::to_string(names.size() - most), " more");
+  return list;
+}
+
 bool strEqualNoCase(std::string_view a, std::string_view b) {
   return equalWithout(a, b, isQuoteOrTab, upper);
 }
@@ -157,10 +165,12 @@ std::string strToIdentifier(std::string_view text) {
 }
 
 std::string strReplaceNonAlnum(std::string_view text, char replacement) {
-  const std::string result =
-      replacement == '\0'
-          ? without(text, [](char c) { return !isAlnum(c); })
-          : converted(text, [replacement](char c) { return isAlnum(c) ? c : replacement; });
+  const auto isFurtherByte = [](char c) { return (c & 0xC0) == 0x80; };  // of one character
+  const std::string result = replacement == '\0'
+                                 ? without(text, [](char c) { return !isAlnum(c); })
+                                 : converted(without(text, isFurtherByte), [replacement](char c) {
+                                     return isAlnum(c) ? c : replacement;
+                                   });
   return result.empty() ? "X" : result;
 }
 

@@ -4,6 +4,7 @@
 // Positions are 1-based and 0 means "none". A result that is a string_view lies in its argument.
 #pragma once
 
+#include <cstddef>
 #include <span>
 #include <string>
 #include <string_view>
@@ -19,6 +20,9 @@ std::string joined(const Parts&... parts) {
   (text.append(std::string_view(parts)), ...);
   return text;
 }
+
+// Names in a message: "C1, C2, C3". Where there are more than `most`, it ends in "and 7 more".
+std::string listNames(std::span<const std::string_view> names, std::size_t most = 20);
 
 // Comparison. The first three and strIsBlank work in place, without memory of their own: they run
 // for every option word and every control-file line.

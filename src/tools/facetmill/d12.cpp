@@ -25,7 +25,7 @@ namespace {
 
 bool findTin(FileUnit& file) {
   for (std::string_view line; d12ReadLine(file, line);)
-    if (strContainsNoCase(line, "tin {")) return true;
+    if (d12OpensBlock(line, "tin {")) return true;
   return false;
 }
 
@@ -36,9 +36,9 @@ bool forLists(FileUnit& file, const ReadList& readPoints, const ReadList& readTr
   std::string_view line;
   for (int depth = 1; depth > 0;) {
     if (!d12ReadLine(file, line)) return false;
-    if (strContainsNoCase(line, "points {"))
+    if (d12OpensBlock(line, "points {"))
       readPoints();
-    else if (strContainsNoCase(line, "triangles {"))
+    else if (d12OpensBlock(line, "triangles {"))
       readTriangles();
     else
       depth += d12BlocksOpened(line);

@@ -25,12 +25,16 @@ void forSections(FeatureReader& lines, const UseSection& use) {
       printLine();
     }
   }
-  if (number == 0) msgWrite(1, "WARNING - No lines found.");
+  if (number == 0) lines.checkFound();
 }
 
 double requiredNumber(const FeatureReader& points, std::size_t column) {
   const std::optional<double> value = points.record()[column].real();
-  if (!value) failRun("ERROR - Reading data", recordLine(points.record()));
+  if (!value)
+    failRun("ERROR - Reading data",
+            joined("        Column ", strFromInt(static_cast<std::int64_t>(column) + 1), " of ",
+                   points.objectName(), " must hold a number."),
+            recordLine(points.record()));
   return *value;
 }
 

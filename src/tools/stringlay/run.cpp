@@ -131,7 +131,10 @@ void convertFrom12d(const Settings& settings) {
   gisSettings().ownColumns = {breaklineFields(), sectionFields({.hasComments = true}),
                               sectionPointFields()};
   takeProjection(settings, gisFormatFromFileName(output, false));
-  const D12_STRINGS strings = readStrings(settings.input);
+  const D12Use use = settings.toSections    ? D12Use::sections
+                     : settings.withHipData ? D12Use::linesWithHipData
+                                            : D12Use::lines;
+  const D12_STRINGS strings = readStrings(settings.input, use);
   if (gisSettings().output.empty() && !strings.places.empty()) {
     const Box box = strings.extent();  // one metre more: the line has three decimals
     gisSettings().output.coordSys =
@@ -140,7 +143,7 @@ void convertFrom12d(const Settings& settings) {
   if (settings.toSections)
     convert_12da_to_xs(strings, output);
   else
-    convert_12da_to_gis(strings, settings.withHipData, output);
+    convert_12da_to_gis(strings, output);
 }
 
 }  // namespace

@@ -1,6 +1,6 @@
 #include "tools/stringlay/string_writer.h"
 
-#include "common/gis/record.h"
+#include "common/files/d12.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 
@@ -27,7 +27,7 @@ StringWriter::StringWriter(const std::string& fileName, std::string_view modelNa
 void StringWriter::write(std::string_view name, std::span<const Point> places,
                          std::span<const double> heights) {
   text_ = heights.empty() ? "string 2d {\n  name      " : "string 3d {\n  name      ";
-  appendQuoted(text_, name);
+  d12AppendText(text_, name);
   text_ += "\n  chainage  0";
   text_ += stringMark;
   text_ += "\n  data {\n";

@@ -19,20 +19,14 @@ namespace {
 
 constexpr double unread = std::numeric_limits<double>::quiet_NaN();
 
-// "name" in `name "Kerb"`, with its value.
-bool isProperty(std::string_view line, std::string_view keyword, std::string_view& value) {
-  if (!strEqualNoCase(line.substr(0, keyword.size()), keyword)) return false;
-  value = line.substr(keyword.size());
-  return value.empty() || std::string_view(" \t\"'").find(value.front()) != value.npos;
-}
-
 template <typename... Words>
 bool holdsAny(std::string_view line, const Words&... words) {
   return (strContainsNoCase(line, words) || ...);
 }
 
-bool opensBlock(std::string_view line, std::string_view word) {
-  return line.find('{') != line.npos && strContainsNoCase(line, word);
+bool isNeededFor(D12Use use, const D12_OBJECT_TYPE& block) {
+  if (use == D12Use::sections) return block.isData3d;
+  return block.hasLayout() && (use == D12Use::linesWithHipData || !block.isHipData);
 }
 
 std::string typeOf(std::string_view header) {
@@ -43,18 +37,19 @@ std::string typeOf(std::string_view header) {
 
 class Reader {
  public:
-  Reader(FileUnit& file, D12_STRINGS& strings) : file_(file), strings_(strings) {}
+  Reader(FileUnit& file, D12Use use, D12_STRINGS& strings)
+      : file_(file), use_(use), strings_(strings) {}
 
   void read() {
     bool inHeader = true;
     std::string_view value;
     while (d12ReadLine(file_, line_)) {
-      if (opensBlock(line_, "string"))
+      if (d12OpensBlock(line_, "string"))
         readString();
-      else if (inHeader && isProperty(line_, "null", value))
+      else if (inHeader && d12IsProperty(line_, "null", value))
         readNullValue(value);
       else if (inHeader)
-        inHeader = !isProperty(line_, "model", value);
+        inHeader = !d12IsProperty(line_, "model", value);
     }
     checkVertices();
   }
@@ -62,7 +57,7 @@ class Reader {
  private:
   void readNullValue(std::string_view value) {
     if (!strReadDouble(value, strings_.nullValue))
-      failRun("WARNING - Problems finding start of data in .12da file", line_);
+      failRun("ERROR - Problems finding start of data in .12da file", line_);
     std::string shown;
     appendFixed(shown, strings_.nullValue, 12, 3);
     printLine("\n12D null value set to:", shown);
@@ -81,18 +76,19 @@ class Reader {
     const std::size_t before = strings_.objects.size();
     for (int depth = d12BlocksOpened(header); depth > 0;) {
       if (!d12ReadLine(file_, line_)) return warnOfEnd();
-      std::string_view rest;
-      if (isProperty(line_, "string", rest) && rest.find('{') != rest.npos) {
+      std::string_view type;
+      if (d12IsProperty(line_, "string", type) && d12OpensBlock(line_, "string")) {
         file_.stepBack();  // the last one lacks its brace
         break;
       }
       if (depth == 1 && readProperty()) continue;
-      const bool isData =
-          depth == 1 && opensBlock(line_, "data") && (isSuper || strings_.objects.size() == before);
-      depth += d12BlocksOpened(line_);
+      const bool isData = depth == 1 && d12OpensBlock(line_, "data") &&
+                          (isSuper || strings_.objects.size() == before);
+      const int opened = d12BlocksOpened(line_);
+      depth += opened;
       if (!isData) continue;
       addObject();
-      if (!strings_.objects.back().hasLayout() || line_.find('}') != line_.npos) continue;
+      if (!strings_.objects.back().isNeeded || opened < 1) continue;
       if (!readVertices()) return warnOfEnd();
       depth += d12BlocksOpened(line_);
     }
@@ -102,12 +98,13 @@ class Reader {
   bool readProperty() {
     std::string_view value;
     bool isRead = true;
-    if (isProperty(line_, "name", value)) {
-      isRead = FreeFormatReader(value).nextFileName(string_.name) == FreeValue::read;
+    if (d12IsProperty(line_, "name", value)) {
+      isRead = !strIsBlank(value);
+      string_.name = d12Text(value);
       windowsLatin1ToUtf8(string_.name);
-    } else if (isProperty(line_, "z", value)) {
+    } else if (d12IsProperty(line_, "z", value)) {
       isRead = strReadDouble(value, height_);
-    } else if (isPolyline_ && isProperty(line_, "closed", value)) {
+    } else if (isPolyline_ && d12IsProperty(line_, "closed", value)) {
       value = strTrim(value);
       isClosed_ = !value.empty() && std::string_view("1YyTt").find(value.front()) != value.npos;
     } else {
@@ -123,6 +120,7 @@ class Reader {
     object.isData2d = is2d_ || strContainsNoCase(line_, "data_2d");
     object.isData3d = is3d_ || isPolyline_ || strContainsNoCase(line_, "data_3d");
     object.isHipData = strContainsNoCase(line_, "hipdata");
+    object.isNeeded = isNeededFor(use_, object);
     object.begin = object.end = strings_.places.size();
     strings_.objects.push_back(std::move(object));
   }
@@ -158,6 +156,7 @@ class Reader {
   }
 
   FileUnit& file_;
+  D12Use use_;
   D12_STRINGS& strings_;
   std::string_view line_;
   // Of the string that is being read:
@@ -180,20 +179,30 @@ bool D12_STRINGS::hasHeight(std::size_t vertex) const {
   return std::abs(heights[vertex] - nullValue) > 0.001;
 }
 
+std::size_t D12_STRINGS::heightCount(const D12_OBJECT_TYPE& object) const {
+  std::size_t count = 0;
+  for (std::size_t i = object.begin; i < object.end; ++i) count += hasHeight(i);
+  return count;
+}
+
 Box D12_STRINGS::extent() const {
   Box box;
   for (const Point place : places) box.add(place);
   return box;
 }
 
-D12_STRINGS readStrings(const std::string& fileName) {
+D12_STRINGS readStrings(const std::string& fileName, D12Use use) {
   printLine("\nSearching for 12da objects...");
   InputText file(fileName);
   D12_STRINGS strings = {.fileName = file->name()};
-  Reader(*file, strings).read();
+  Reader(*file, use, strings).read();
   file.close();
   if (strings.objects.empty()) failRun(joined("ERROR - No strings found in ", strings.fileName));
   return strings;
+}
+
+void failWithoutStrings(const D12_STRINGS& strings, std::string_view hint) {
+  failRun(joined("ERROR - No strings to convert in ", strings.fileName), hint);
 }
 
 }  // namespace vortan::stringlay

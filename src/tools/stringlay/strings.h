@@ -21,12 +21,16 @@
 #include <cstddef>
 #include <span>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "common/geometry/box.h"
 #include "host/memory.h"
 
 namespace vortan::stringlay {
+
+// What the strings are converted to. Blocks that it doesn't need aren't read.
+enum class D12Use { lines, linesWithHipData, sections };
 
 // A block of data with its string. Super strings may have several of them.
 struct D12_OBJECT_TYPE {
@@ -37,6 +41,7 @@ struct D12_OBJECT_TYPE {
   bool isData2d = false;   // the height of their string
   bool isData3d = false;   // heights of their own
   bool isHipData = false;  // the same: they are the corners between the curves of an alignment
+  bool isNeeded = false;   // only then it has vertices
   std::size_t begin = 0, end = 0;
 
   bool hasLayout() const { return isData2d || isData3d || isHipData; }
@@ -54,9 +59,12 @@ struct D12_STRINGS {
     return std::span(places).subspan(object.begin, object.end - object.begin);
   }
   bool hasHeight(std::size_t vertex) const;
+  std::size_t heightCount(const D12_OBJECT_TYPE& object) const;  // of vertices that have one
   Box extent() const;
 };
 
-D12_STRINGS readStrings(const std::string& fileName);
+D12_STRINGS readStrings(const std::string& fileName, D12Use use);
+// Ends the run where nothing is converted, so that the output of an earlier one stays.
+[[noreturn]] void failWithoutStrings(const D12_STRINGS& strings, std::string_view hint = {});
 
 }  // namespace vortan::stringlay

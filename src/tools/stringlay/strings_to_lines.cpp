@@ -28,17 +28,25 @@ std::vector<GisField> breaklineFields() {
           {"String_Type", character, 20}};
 }
 
-void convert_12da_to_gis(const D12_STRINGS& strings, bool withHipData, const std::string& output) {
+void convert_12da_to_gis(const D12_STRINGS& strings, const std::string& output) {
   printLine("\nConverting .12da breaklines to gis format...");
   FeatureWriter layer(output, "PL", breaklineFields());
   std::int64_t converted = 0, ignored = 0;
+  bool isEmpty = true, hasAlignments = false;
+  const auto write = [&](GisKind kind, std::span<const Point> places, const GisRecord& record) {
+    layer.write(kind, places, record);
+    isEmpty = false;
+  };
   GisRecord record;
   for (const D12_OBJECT_TYPE& object : strings.objects) {
     if (!object.hasLayout()) {
       ++ignored;
       continue;
     }
-    if (object.isHipData && !withHipData) continue;
+    if (!object.isNeeded) {
+      hasAlignments = true;
+      continue;
+    }
     const auto recordOf = [&](double z) -> const GisRecord& {
       record.clear();
       for (const GisValue& value : {inFull(z, 16, 3), GisValue(0.0, 8, 3), GisValue(0.0, 8, 3),
@@ -51,19 +59,22 @@ void convert_12da_to_gis(const D12_STRINGS& strings, bool withHipData, const std
     if (places.size() < 2)
       printLine("\nLess than 2 vertices, omminting line output, data type: ", object.stringType);
     else
-      layer.write(GisKind::polyline, places,
-                  recordOf(hasOneHeight ? strings.heights[object.begin] : strings.nullValue));
+      write(GisKind::polyline, places,
+            recordOf(hasOneHeight ? strings.heights[object.begin] : strings.nullValue));
     for (std::size_t i = object.begin; i < object.end; ++i)
-      if (strings.hasHeight(i)) layer.writePoint(strings.places[i], recordOf(strings.heights[i]));
+      if (strings.hasHeight(i))
+        write(GisKind::point, {&strings.places[i], 1}, recordOf(strings.heights[i]));
     showCount(++converted);
   }
   printLine("\nConverted ", strFromInt(converted), " string objects and ignored ",
             strFromInt(ignored), "\n");
+  if (isEmpty)
+    failWithoutStrings(strings, hasAlignments ? "        Alignments are converted with -hip." : "");
   layer.close();
 }
 
 void convert_12da_to_mif(const std::string& strings, const std::string& output) {
-  convert_12da_to_gis(readStrings(strings), false, withExtension(output, ".mif"));
+  convert_12da_to_gis(readStrings(strings, D12Use::lines), withExtension(output, ".mif"));
 }
 
 }  // namespace vortan::stringlay

@@ -21,31 +21,32 @@
 namespace vortan::stringlay {
 namespace {
 
-struct Sections {
-  std::vector<const D12_OBJECT_TYPE*> strings{};
-  std::vector<std::string> sources{};  // the names of their tables in the layer
-  std::vector<std::string> names{};    // the same without folder and extension
-};
-
-// A name may begin with folders, unless they lead out of that of the tables.
-std::string tableName(std::string_view name) {
+// A name may begin with folders, unless they lead out of that of the tables. It ends with none.
+std::string tableName(std::string_view given) {
+  std::string name(given);
+  const std::size_t end = name.find_last_not_of("/\\") + 1;
+  name.replace(end, name.npos, name.size() - end, '_');
   std::string path = std::filesystem::path(pathNativeSeparators(name)).lexically_normal().string();
   if (pathIsAbsolute(name) || path.starts_with("..")) return asFileName(pathFileName(name));
   std::ranges::replace(path, ':', '_');
   return path;
 }
 
+// Vertices without a height have no row.
 std::string writeTable(const D12_STRINGS& strings, const D12_OBJECT_TYPE& string,
                        std::string_view name, const std::string& layer) {
   const SectionTable table =
       claimSectionTable(pathFolder(strings.fileName), tableName(name), layer);
   const std::vector<double> chainages = chainagesAlong(strings.placesOf(string));
+  std::vector<std::size_t> rows;
+  for (std::size_t i = 0; i < chainages.size(); ++i)
+    if (strings.hasHeight(string.begin + i)) rows.push_back(i);
   std::string heading;
   appendQuoted(heading, joined("!", name));
-  writeSectionTable(table.file, heading + "\n\"X\",\"Z\"", chainages.size(),
+  writeSectionTable(table.file, heading + "\n\"X\",\"Z\"", rows.size(),
                     [&](std::string& row, std::size_t i) {
-                      appendFixed(row, chainages[i], 12, 3);
-                      appendFixed(row += ',', strings.heights[string.begin + i], 10, 3);
+                      appendFixed(row, chainages[rows[i]], 12, 3);
+                      appendFixed(row += ',', strings.heights[string.begin + rows[i]], 10, 3);
                     });
   return table.source;
 }
@@ -58,23 +59,15 @@ void ignore(const D12_OBJECT_TYPE& string, std::set<std::string>& kinds) {
   isNew ? warnAndPause(text) : msgWrite(1, text);
 }
 
-Sections writeTables(const D12_STRINGS& strings, const std::string& layer) {
-  Sections sections;
-  std::set<std::string> ignoredKinds;
-  int unnamed = 0;
-  for (const D12_OBJECT_TYPE& string : strings.objects) {
-    const std::string name =
-        strIsBlank(string.name) ? joined("xs", strFromIntPadded(++unnamed, 6)) : string.name;
-    print(name, ", ");
-    if (!string.isData3d || string.end - string.begin < 2) {
-      ignore(string, ignoredKinds);
-      continue;
-    }
-    sections.strings.push_back(&string);
-    sections.sources.push_back(writeTable(strings, string, name, layer));
-    sections.names.push_back(pathBaseName(sections.sources.back()));
+void writePoints(const D12_STRINGS& strings, const D12_OBJECT_TYPE& string, std::string_view id,
+                 FeatureWriter& layer) {
+  std::string_view position = "L";  // the first point is at the left end
+  for (std::size_t i = string.begin; i < string.end; ++i) {
+    if (!strings.hasHeight(i)) continue;
+    layer.writePoint(strings.places[i],
+                     {inFull(strings.heights[i], 16, 3), {-1.0, 3, 0}, position, id});
+    position = "C";
   }
-  return sections;
 }
 
 }  // namespace
@@ -90,36 +83,46 @@ std::vector<GisField> sectionPointFields() {
 void convert_12da_to_xs(const D12_STRINGS& strings, const std::string& output) {
   printLine("\nConverting .12da breaklines to gis format...");
   OutputSet files;
-  const Sections sections = writeTables(strings, output);
-  const std::vector<std::string> ids = networkIds(sections.names);
-  std::size_t sourceWidth = 0;
-  for (const std::string& source : sections.sources)
-    sourceWidth = std::max(sourceWidth, source.size());
+  SectionLayer lines(output, {.hasComments = true});
+  std::vector<const D12_OBJECT_TYPE*> sections;
+  std::vector<std::string> tables;
+  std::set<std::string> ignoredKinds;
+  int unnamed = 0;
+  for (const D12_OBJECT_TYPE& string : strings.objects) {
+    const std::string name =
+        strIsBlank(string.name) ? joined("xs", strFromIntPadded(++unnamed, 6)) : string.name;
+    print(name, ", ");
+    if (strings.heightCount(string) < 2) {
+      ignore(string, ignoredKinds);
+      continue;
+    }
+    const std::string source = writeTable(strings, string, name, output);
+    const std::span<const Point> places = strings.placesOf(string);
+    lines.add({.Source = source, .Type = "xz"}, {places.begin(), places.end()});
+    sections.push_back(&string);
+    tables.push_back(pathBaseName(source));
+  }
+  printLine("\nConverted ", strFromInt(std::ssize(sections)),
+            " string objects to VORTAN cross-sections and ignored ",
+            strFromInt(std::ssize(strings.objects) - std::ssize(sections)), "\n");
+  if (sections.empty()) failWithoutStrings(strings);
+  lines.write();
 
-  FeatureWriter lines(output, "L",
-                      sectionFields({.sourceWidth = sourceWidth, .hasComments = true}));
   // The files of a shapefile are named after their geometry already.
   const bool isMif = pathExtension(output) == ".mif";
   FeatureWriter points(isMif ? DataName(output).beside("_Pts").text() : output, "P",
                        sectionPointFields());
+  const std::vector<std::string> ids = networkIds(tables);
+  std::vector<std::string_view> incomplete;
   for (std::size_t k = 0; k < ids.size(); ++k) {
-    const D12_OBJECT_TYPE& string = *sections.strings[k];
-    const SectionAttributes attributes = {.Source = sections.sources[k], .Type = "xz"};
-    lines.write(GisKind::polyline, strings.placesOf(string),
-                sectionRecord(attributes, {.hasComments = true}));
-    std::string_view position = "L";  // the first point is at the left end
-    for (std::size_t i = string.begin; i < string.end; ++i) {
-      if (!strings.hasHeight(i)) continue;
-      points.writePoint(strings.places[i],
-                        {inFull(strings.heights[i], 16, 3), {-1.0, 3, 0}, position, ids[k]});
-      position = "C";
-    }
+    writePoints(strings, *sections[k], ids[k], points);
+    if (strings.heightCount(*sections[k]) < strings.placesOf(*sections[k]).size())
+      incomplete.push_back(tables[k]);
   }
-  const auto ignored = std::ssize(strings.objects) - std::ssize(ids);
-  printLine("\nConverted ", strFromInt(std::ssize(ids)),
-            " string objects to VORTAN cross-sections and ignored ", strFromInt(ignored), "\n");
-  lines.close();
   points.close();
+  if (!incomplete.empty())
+    msgWrite(1, joined("WARNING - Vertices without a height are left out of the tables of: ",
+                       listNames(incomplete)));
   files.takeNames();
 }
 

@@ -55,7 +55,14 @@ TEST(Stringlay, ReadsStringsOfAllKinds) {
        {"-99999|polyline|LINESTRING (1 2,4 5,4 8,1 2)", "-99999|polyline|LINESTRING (1 2,4 5)"},
        {},
        "2 string objects and ignored 0"},
-      {"string alignment {\n hipdata {\n1 2 3\n4 5 6\n}\n}\nstring 3d {\n data {\n1 2 3\n}\n}\n",
+      // What stands in quotes opens and closes nothing.
+      {"text \"note\" \"string theory {\"\nstring 4d {\n name 'kerb // {'\n data {\n"
+       "1 2 -99999 \"a\"\n4 5 -99999 \"pit {A}\"\n7 8 -99999 \"6\\\" pipe } // \"\n}\n}\n",
+       {"-99999|4d|LINESTRING (1 2,4 5,7 8)"},
+       {},
+       "1 string objects and ignored 0"},
+      // Curves without a radius: they aren't asked for.
+      {"string alignment {\n hipdata {\n1 2\n4 5 6\n}\n}\nstring 3d {\n data {\n1 2 3\n}\n}\n",
        {},
        {"3|3d|POINT (1 2)"},
        "1 string objects and ignored 0"},
@@ -76,7 +83,7 @@ TEST(Stringlay, TellsWhatIsWrongInA12dFile) {
   const struct {
     std::string text, message;
   } cases[] = {
-      {"null none\n", "WARNING - Problems finding start of data in .12da file\nnull none\n"},
+      {"null none\n", "ERROR - Problems finding start of data in .12da file\nnull none\n"},
       {"null -999\nmodel \"a\"\ntin {\n}\n", "ERROR - No strings found in a.12da\n"},
       {"string 3d {\n z high\n", "ERROR - Reading data (d12ObjectType)\nz high\n"},
       {"string 3d {\n data {\n1 2 3\n4 5\n6 x 7\n}\n}\n",
@@ -91,6 +98,35 @@ TEST(Stringlay, TellsWhatIsWrongInA12dFile) {
     EXPECT_EQ(run.status, 1);
     EXPECT_TRUE(run.printed("\n" + each.message)) << run.output;
     EXPECT_EQ(folder.names(), Lines{"a.12da"});
+  }
+}
+
+// The layer of an earlier run stays.
+TEST(Stringlay, RefusesFilesWithNothingToConvert) {
+  const std::string hint = "        Alignments are converted with -hip.\n";
+  const struct {
+    Lines options;
+    std::string text, more;
+  } cases[] = {
+      {{"-mif"}, "string alignment {\n hipdata {\n1 2 7\n4 5 8\n}\n}\n", hint},
+      {{"-mif"}, "string text {\n}\n", ""},
+      {{"-mif"}, "string 2d {\n data {\n1 2\n}\n}\n", ""},
+      {{"-mif", "-xs"}, "string 2d {\n data {\n1 2\n4 5\n}\n}\n", ""},
+  };
+  const TemporaryFolder folder;
+  folder.write("a.12da", "string 3d {\n data {\n1 2 3\n4 5 6\n}\n}\n");
+  ASSERT_EQ(runIn(folder, "stringlay", {"-mif", "a.12da"}).status, 0);
+  const Lines names = folder.names(), layer = featuresOf(folder.path("a.mif"));
+  for (const auto& each : cases) {
+    folder.write("a.12da", each.text);
+    Lines arguments = each.options;
+    arguments.push_back("a.12da");
+    const ProgramResult run = runIn(folder, "stringlay", arguments);
+    EXPECT_EQ(run.status, 1);
+    EXPECT_TRUE(run.printed("\nERROR - No strings to convert in a.12da\n" + each.more))
+        << run.output;
+    EXPECT_EQ(folder.names(), names);
+    EXPECT_EQ(featuresOf(folder.path("a.mif")), layer);
   }
 }
 
@@ -172,6 +208,13 @@ string 2d {
   }
 }
 string 3d {
+  name "flat"
+  data {
+    0 0 -999
+    9 9 -999
+  }
+}
+string 3d {
   name "../../a rather long name"
   data {
     0 5 1
@@ -193,14 +236,16 @@ TEST(Stringlay, WritesCrossSections) {
   const ProgramResult run =
       runIn(folder, "stringlay", {"-b", "-xs", "-out", "out/xs.mif", "in/river.12da"});
   ASSERT_EQ(run.status, 0) << run.output;
-  EXPECT_TRUE(run.printed("\nConverted 4 string objects to VORTAN cross-sections and ignored 2\n"));
+  EXPECT_TRUE(run.printed("\nConverted 4 string objects to VORTAN cross-sections and ignored 3\n"));
+  std::size_t pauses = 0;
   const std::string pause = "string object: data {\n\nPress Enter to Continue\n";
-  EXPECT_TRUE(run.printed(pause));
-  EXPECT_EQ(run.output.find(pause), run.output.rfind(pause)) << "once for each kind";
+  for (std::size_t at = 0; (at = run.output.find(pause, at)) != pause.npos; ++at) ++pauses;
+  EXPECT_EQ(pauses, 2U) << "one for 2d strings, one for 3d strings";
 
   EXPECT_EQ(folder.read("in/north/XS1.csv"),
-            "\"!north/XS1\"\n\"X\",\"Z\"\n       0.000,    10.250\n      50.000,     8.500\n"
-            "     100.000,  -999.000\n");
+            "\"!north/XS1\"\n\"X\",\"Z\"\n       0.000,    10.250\n      50.000,     8.500\n");
+  EXPECT_TRUE(
+      run.printed("\nWARNING - Vertices without a height are left out of the tables of: XS1\n"));
   const std::string rest = "|xz||||||||0|0|0||LINESTRING ";
   EXPECT_EQ(featuresOf(folder.path("out/xs.mif")),
             (Lines{"..\\in\\north\\XS1.csv" + rest + "(0 0,30 40,60 80)",
@@ -212,6 +257,26 @@ TEST(Stringlay, WritesCrossSections) {
       Lines(points.begin(), points.begin() + 5),
       (Lines{"10.25|-1|L|XS1|POINT (0 0)", "8.5|-1|C|XS1|POINT (30 40)", "1|-1|L|XS1_2|POINT (0 0)",
              "2|-1|C|XS1_2|POINT (0 10)", "1|-1|L|a rather lon|POINT (0 5)"}));
+}
+
+TEST(Stringlay, NamesTablesAfterTheirStrings) {
+  const struct {
+    std::string name, file, heading;
+  } cases[] = {
+      {R"("12\" pipe")", "12\" pipe.csv", R"("!12"" pipe")"},
+      {R"("12"" pipe")", "12\" pipe.csv", R"("!12"" pipe")"},
+      {R"("12\")", "12_.csv", R"("!12\")"},
+      {R"("Bank 12/")", "Bank 12_.csv", R"("!Bank 12/")"},
+      {R"('5" pipe')", "5\" pipe.csv", R"("!5"" pipe")"},
+      {"O'Brien's // weir", "O'Brien's.csv", R"("!O'Brien's")"},
+  };
+  for (const auto& each : cases) {
+    const TemporaryFolder folder;
+    folder.write("a.12da", "string 3d {\n name " + each.name + "\n data {\n0 0 1\n0 9 2\n}\n}\n");
+    const ProgramResult run = runIn(folder, "stringlay", {"-xs", "-mif", "a.12da"});
+    EXPECT_EQ(run.status, 0) << run.output;
+    EXPECT_TRUE(folder.read(each.file).starts_with(each.heading + "\n")) << run.output;
+  }
 }
 
 }  // namespace

@@ -26,17 +26,17 @@ TEST(Stringlay, TurnsLinesInto2dStrings) {
       {{"Pline Multiple 2\n2\n1 2\n3.123456 4\n3\n5 6\n7 8\n9 9", "\"King \"\"K\"\" St\""},
        {"Point 1 1", "\"lamp\""},
        {longLine, "\"\""}});
-  const ProgramResult run = runIn(folder, "stringlay", {"-model", "Site A/B", "/B", "roads.mif"});
+  const ProgramResult run = runIn(folder, "stringlay", {"-model", "Süd A/B", "/B", "roads.mif"});
   ASSERT_EQ(run.status, 0) << run.output;
   EXPECT_TRUE(
       run.printed("Disaggregating combined polyline into 2 polylines...\n"
                   "Polyline 1 with 2 nodes..."));
   const std::string text = folder.read("roads.12da");
   EXPECT_TRUE(text.starts_with(R"(null -999
-model "Site A B"
+model "S d A B"
 
 string 2d {
-  name      "King ""K"" St"
+  name      "King \"K\" St"
   chainage  0
   breakline line
   colour    red
@@ -49,7 +49,7 @@ string 2d {
 }
 
 string 2d {
-  name      "King ""K"" St"
+  name      "King \"K\" St"
 )")) << text.substr(0, 1000);
   EXPECT_NE(text.find("  name      \"\"\n"), text.npos);
   EXPECT_NE(text.find("\n          1000.00000         0.00000\n"), text.npos);
@@ -98,7 +98,28 @@ string super {
   EXPECT_EQ(featuresOf(folder.path("arrows.mif"))[2], "1.25|0|0||super|POINT (3 4)");
 
   writeMapInfoLayer(folder, "v", {"V Float"}, {{"Point 1 2", "0.5"}, {"Point 3 4", ""}});
-  EXPECT_EQ(runIn(folder, "stringlay", {"-results", "v.mif"}).status, 1) << "no value";
+  const ProgramResult run = runIn(folder, "stringlay", {"-results", "v.mif"});
+  EXPECT_EQ(run.status, 1);
+  EXPECT_TRUE(run.printed(
+      "ERROR - Reading data\n        Column 1 of object 2 of v.mif must hold a number.\n"))
+      << run.output;
+}
+
+TEST(Stringlay, RefusesLayersWithoutLines) {
+  const TemporaryFolder folder;
+  writeMapInfoLayer(folder, "a", {"Z Float"}, {{"Line 0 0 1 1", "2"}});
+  const Lines runs[] = {{"a.mif"}, {"-zln", "a.mif"}};
+  for (const Lines& arguments : runs) ASSERT_EQ(runIn(folder, "stringlay", arguments).status, 0);
+  const std::string strings = folder.read("a.12da");
+  const Lines names = folder.names();
+  writeMapInfoLayer(folder, "a", {"Z Float"}, {{"Point 1 1", "2"}});
+  for (const Lines& arguments : runs) {
+    const ProgramResult run = runIn(folder, "stringlay", arguments);
+    EXPECT_EQ(run.status, 1);
+    EXPECT_TRUE(run.printed("\nERROR - No lines found in a.mif\n")) << run.output;
+    EXPECT_EQ(folder.read("a.12da"), strings);
+    EXPECT_EQ(folder.names(), names);
+  }
 }
 
 // The last column of all vertices.
