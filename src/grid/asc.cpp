@@ -71,9 +71,9 @@ class AscWriter : public GridWriter {
  private:
   static bool isInteger(const GRID_PARAMS_TYPE& options) { return gridParamIsYes(options, "INT"); }
   static int decimals(const GRID_PARAMS_TYPE& options) {
-    int decimals = 3;
+    int decimals = -1;
     strReadInt(gridParam(options, "DECIMAL_PRECISION"), decimals);
-    return decimals;
+    return decimals < 0 ? 3 : decimals;
   }
 
   int unit_ = 0;

@@ -112,6 +112,9 @@ class GridWriter : public GridDriver {
 // For files in which all grids have the same cells. Throws GridError when this one has other ones.
 void requireSameCells(const GridHeader& grid, const GridHeader& first, std::string_view file);
 
+// In a netCDF file some names belong to others than layers, such as "x". Throws GridError for them.
+void requireNcLayerName(std::string_view layer, std::string_view reference);
+
 // A netCDF file is replaced as a whole. Where only a layer was typed, "run.nc >> wet", throws
 // GridError when the file holds layers other than those that are written.
 void requireNoOtherLayers(const DataName& output,

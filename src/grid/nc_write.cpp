@@ -198,9 +198,7 @@ class NcWriter : public GridWriter {
                   std::string_view reference) {
     const auto found = layers_.find(place.name);
     if (found == layers_.end()) {
-      static const std::string reserved[] = {"x", "y", "time", "static_time", mappingName};
-      if (strInList(place.name, reserved))
-        throw GridError(joined("ERROR 0641 - No layer can have this name: ", reference));
+      requireNcLayerName(place.name, reference);
       return layers_[place.name] = addLayer(header, place, options);
     }
     if (found->second.hasTimes != place.time.has_value())
@@ -285,6 +283,12 @@ class NcWriter : public GridWriter {
 };
 
 }  // namespace
+
+void requireNcLayerName(std::string_view layer, std::string_view reference) {
+  static const std::string reserved[] = {"x", "y", "time", "static_time", mappingName};
+  if (strInList(layer, reserved))
+    throw GridError(joined("ERROR 0641 - No layer can have this name: ", reference));
+}
 
 std::unique_ptr<GridWriter> openNcOutput(const std::string& file) {
   return std::make_unique<NcWriter>(file);

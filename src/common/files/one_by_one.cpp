@@ -17,9 +17,7 @@ std::vector<std::string> OneByOne::findFiles(const std::string& name) {
     std::string file = findInputFile(match);
     if (!file.empty()) files.push_back(std::move(file));
   }
-  std::error_code failure;
-  if (files.empty())
-    note(name, std::filesystem::is_directory(name, failure) ? "is a folder" : "no such file");
+  if (files.empty()) noteMissing(name);
   return files;
 }
 
@@ -48,6 +46,11 @@ void OneByOne::convert(const std::string& input, const std::function<void()>& wo
 
 void OneByOne::note(std::string_view input, std::string_view reason) {
   failures_.push_back(joined("  ", input, ": ", reason));
+}
+
+void OneByOne::noteMissing(const std::string& name) {
+  std::error_code failure;
+  note(name, std::filesystem::is_directory(name, failure) ? "is a folder" : "no such file");
 }
 
 void OneByOne::finish(bool batch, std::string_view lastWords) {

@@ -28,6 +28,7 @@ class OneByOne {
   // input is noted with the reason.
   void convert(const std::string& input, const std::function<void()>& work);
   void note(std::string_view input, std::string_view reason);
+  void noteMissing(const std::string& name);
   [[noreturn]] void finish(bool batch, std::string_view lastWords = "\nFinished.");
 
  private:

@@ -54,12 +54,9 @@ std::string FeatureReader::vertexCount() const {
 
 const GisValue& FeatureReader::value(std::size_t column) const {
   if (column < header_.fields.size()) return record_[column];
-  std::string message = "ERROR - Reading row";
-  appendFixed(message, recordNumber_, 8);
-  failRun(message + " of .asc file",
-          joined("        ", gisLayerName(layer_), " has ", strFromInt(std::ssize(header_.fields)),
-                 " columns, and column ", strFromInt(static_cast<std::int64_t>(column) + 1),
-                 " is needed."));
+  failRun(joined("ERROR - Layer ", gisLayerName(layer_), " has ",
+                 strFromInt(std::ssize(header_.fields)), " columns, and column ",
+                 strFromInt(static_cast<std::int64_t>(column) + 1), " is needed."));
 }
 
 std::string FeatureReader::text(std::size_t column) const {

@@ -10,6 +10,7 @@
 #include "tools/cellmorph/breakline_layers.h"
 #include "tools/cellmorph/inputs.h"
 #include "tools/cellmorph/operations.h"
+#include "tools/cellmorph/run_files.h"
 #include "tools/cellmorph/sampling.h"
 
 namespace vortan::cellmorph {
@@ -152,6 +153,6 @@ void run(const Settings& settings) {
 
 }  // namespace
 
-constexpr Operation operations::breaklines = {.run = run};
+constexpr Operation operations::breaklines = {.run = run, .check = ignoreOutputName};
 
 }  // namespace vortan::cellmorph

@@ -236,6 +236,6 @@ void run(const Settings& settings) {
 
 }  // namespace
 
-constexpr Operation operations::calibration = {.run = run};
+constexpr Operation operations::calibration = {.run = run, .inputs = Operation::first};
 
 }  // namespace vortan::cellmorph

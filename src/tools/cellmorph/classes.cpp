@@ -13,6 +13,19 @@
 namespace vortan::cellmorph {
 namespace {
 
+// Up to the next comma: spreadsheets write no quotes around blanks. "" when there are quotes, or no
+// comma behind the limit.
+std::string_view nameBehindComma(std::string_view line) {
+  FreeFormatReader reader(line);
+  float limit = 0;
+  reader.next(limit);
+  std::string_view rest = strTrim(line.substr(reader.position()));
+  if (!rest.starts_with(',')) return "";
+  rest = strTrim(rest.substr(1));
+  const bool isQuoted = rest.starts_with('"') || rest.starts_with('\'');
+  return isQuoted ? "" : strTrim(rest.substr(0, rest.find(',')));
+}
+
 GridClass readClass(std::string_view line, bool colours) {
   GridClass entry;
   if (colours) {
@@ -20,9 +33,11 @@ GridClass readClass(std::string_view line, bool colours) {
     entry.name = ctlGetField(line, "name", 2);
     entry.colour = {ctlGetInteger(line, "red", 3, 0), ctlGetInteger(line, "green", 4, 0),
                     ctlGetInteger(line, "blue", 5, 0)};
-  } else if (!readFree(line, entry.limit, entry.name)) {
-    failRun("ERROR - Reading following line in classes file:", joined("\n", line, "\n"));
+    return entry;
   }
+  if (!readFree(line, entry.limit, entry.name))
+    failRun("ERROR - Reading following line in classes file:", joined("\n", line, "\n"));
+  if (const std::string_view name = nameBehindComma(line); !name.empty()) entry.name = name;
   return entry;
 }
 
@@ -32,6 +47,9 @@ std::vector<std::string> readClassLines(const std::string& fileName, std::string
   InputText file(fileName);
   std::string_view line;
   if (file->readLine(line)) printLine("\nSkipping first line: ", line);
+  if (line.find(';') != line.npos && line.find(',') == line.npos)
+    failRun(joined("ERROR - The columns of ", fileName, " are separated by \";\"."),
+            "        Save it with commas between them, and with decimal points.");
   std::vector<std::string> lines;
   while (file->readLine(line)) {
     if (strIsBlank(line)) continue;
@@ -51,6 +69,8 @@ std::vector<GridClass> readClasses(const std::string& fileName, bool colours,
        readClassLines(fileName, joined("ERROR - Number of ", words.classes, " exceeds maximum.")))
     classes.push_back(readClass(line, colours));
   printLine("\nNumber of ", words.classes, " found: ", strFromInt(std::ssize(classes)));
+  for (const GridClass& entry : classes)
+    printLine("   up to ", shortestText(entry.limit), ": ", entry.name);
 
   if (classes.size() < 2) failRun(joined("ERROR - Less than two ", words.classes, " found."));
   if (!std::ranges::is_sorted(classes, {}, &GridClass::limit))

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 
-#include "common/files/paths.h"
 #include "common/files/run.h"
 #include "common/files/text_files.h"
 #include "common/text/numbers.h"

@@ -1,6 +1,4 @@
 // -conv: copies grids into another format.
-#include "common/files/one_by_one.h"
-#include "common/files/paths.h"
 #include "common/files/run.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -9,7 +7,6 @@
 #include "tools/cellmorph/inputs.h"
 #include "tools/cellmorph/operations.h"
 #include "tools/cellmorph/outputs.h"
-#include "tools/cellmorph/times.h"
 
 namespace vortan::cellmorph {
 namespace {
@@ -49,12 +46,7 @@ void run(const Settings& settings) {
     failRun("ERROR - Cannot use \"-out\" option when converting multiple grids.");
   printLine("\nProcessing ", strFromInt(std::ssize(inputs)), " input grids.");
 
-  if (inputs.size() == 1) return convertGrid(settings, inputs.front());
-
-  OneByOne grids;
-  for (const DataName& input : inputs)
-    grids.convert(input.text(), [&] { convertGrid(settings, input); });
-  grids.finish(settings.batch, lastWords(settings.timeit));
+  forEachInput(settings, inputs, [&](const DataName& input) { convertGrid(settings, input); });
 }
 
 }  // namespace
@@ -62,6 +54,7 @@ void run(const Settings& settings) {
 constexpr Operation operations::convert = {
     .run = run,
     .check = check,
+    .inputs = Operation::each,
     .grids = GridNames{.name = nameOf, .areCopies = true, .nameLine = GridNames::unsaid}};
 
 }  // namespace vortan::cellmorph

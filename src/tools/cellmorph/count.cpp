@@ -36,6 +36,6 @@ void run(const Settings& settings) {
 
 }  // namespace
 
-constexpr Operation operations::count = {.run = run};
+constexpr Operation operations::count = {.run = run, .inputs = Operation::first};
 
 }  // namespace vortan::cellmorph

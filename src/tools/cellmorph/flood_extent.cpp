@@ -1,7 +1,6 @@
 // -fe: 1 wherever the grid is wet.
 #include <cmath>
 
-#include "common/files/paths.h"
 #include "host/console.h"
 #include "tools/cellmorph/cells.h"
 #include "tools/cellmorph/inputs.h"
@@ -27,6 +26,7 @@ void run(const Settings& settings) {
 
 }  // namespace
 
-constexpr Operation operations::floodExtent = {.run = run, .grids = GridNames{.suffix = "_extent"}};
+constexpr Operation operations::floodExtent = {
+    .run = run, .inputs = Operation::first, .grids = GridNames{.suffix = "_extent"}};
 
 }  // namespace vortan::cellmorph

@@ -1,5 +1,4 @@
 // -fuzzy: the share of the grids that are wet in each cell.
-#include "common/files/paths.h"
 #include "host/console.h"
 #include "tools/cellmorph/cells.h"
 #include "tools/cellmorph/inputs.h"

@@ -5,7 +5,6 @@
 #include <limits>
 #include <vector>
 
-#include "common/files/paths.h"
 #include "common/files/rows.h"
 #include "common/files/run.h"
 #include "common/files/text_files.h"
@@ -35,6 +34,30 @@ std::size_t countLines(FileUnit& file) {
   return count;
 }
 
+// Where blanks part the values, a comma within one is a decimal one: "1 2 0,05".
+bool hasDecimalCommas(std::string_view row) {
+  if (row.find(',') == row.npos) return false;
+  int values = 0;
+  bool isWithinOne = false;
+  for (row = strTrim(row); !row.empty(); row = strTrim(row)) {
+    const std::string_view value = row.substr(0, row.find_first_of(" \t"));
+    values += value.empty() ? 0 : 1;
+    isWithinOne = isWithinOne || value.find(',', 1) < value.size() - 1;
+    row.remove_prefix(std::min(row.size(), value.size() + 1));
+  }
+  return values >= 3 && isWithinOne;
+}
+
+bool readPoint(std::string_view row, XyzPoint& point) {
+  std::string withPoints;
+  if (hasDecimalCommas(row)) {
+    withPoints = row;
+    std::ranges::replace(withPoints, ',', '.');
+    row = withPoints;
+  }
+  return readFree(row, point.x, point.y, point.z) && point.isPlace();
+}
+
 Points readPoints(const std::string& name) {
   printLine("\nOpening input .xyz file: ", name);
   InputText file(name);
@@ -48,8 +71,7 @@ Points readPoints(const std::string& name) {
   file->rewind();
   printLine("   Done.");
   const std::size_t good = readRows(*file, count, [&](std::size_t i, std::string_view row) {
-    XyzPoint& point = points[i];
-    return strIsBlank(row) || (readFree(row, point.x, point.y, point.z) && point.isPlace());
+    return strIsBlank(row) || readPoint(row, points[i]);
   });
   if (good < count)
     failRun(joined("ERROR - Reading line number in .xyz file:", " ",
@@ -204,6 +226,7 @@ void run(const Settings& settings) {
 }  // namespace
 
 constexpr Operation operations::points = {.run = run,
+                                          .inputs = Operation::first,
                                           .grids = GridNames{.suffix = "_xyz_to_grid",
                                                              .usualFormat = GRID_FORMAT_TIF,
                                                              .nameLine = GridNames::specified}};

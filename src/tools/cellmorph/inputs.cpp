@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "common/files/one_by_one.h"
 #include "common/files/run.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -48,6 +49,15 @@ void refuseThirdInput(const std::vector<DataName>& inputs, std::string_view mess
     failRun("ERROR - Three input grids found where two are used.",
             "        Name the output with \"-out\".");
   if (inputs.size() > 3) failRun(message);
+}
+
+void forEachInput(const Settings& settings, const std::vector<DataName>& inputs,
+                  const std::function<void(const DataName& input)>& convert) {
+  if (inputs.size() == 1 && settings.missing.empty()) return convert(inputs.front());
+  OneByOne run;
+  for (const std::string& name : settings.missing) run.noteMissing(name);
+  for (const DataName& input : inputs) run.convert(input.text(), [&] { convert(input); });
+  run.finish(settings.batch, lastWords(settings.timeit));
 }
 
 void printMemory(const GridHeader& grid, std::string_view text) {

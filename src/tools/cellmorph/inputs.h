@@ -1,6 +1,7 @@
 // The one way in: reads a grid for an operation, with all its lines for the user.
 #pragma once
 
+#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -31,6 +32,11 @@ void requireOneGrid(const Settings& settings);
 // For operations on two grids: the third name typed is the output, so a third input came from a
 // wildcard. `message` is for more than three.
 void refuseThirdInput(const std::vector<DataName>& inputs, std::string_view message);
+
+// Converts them one by one. A missing or broken one doesn't stop the others: the run names it at
+// its end and fails.
+void forEachInput(const Settings& settings, const std::vector<DataName>& inputs,
+                  const std::function<void(const DataName& input)>& convert);
 
 void printMemory(const GridHeader& grid, std::string_view text);
 

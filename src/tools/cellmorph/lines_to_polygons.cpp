@@ -12,8 +12,8 @@
 #include "common/text/numbers.h"
 #include "host/console.h"
 #include "tools/cellmorph/breakline_layers.h"
-#include "tools/cellmorph/inputs.h"
 #include "tools/cellmorph/operations.h"
+#include "tools/cellmorph/run_files.h"
 
 namespace vortan::cellmorph {
 namespace {
@@ -110,7 +110,6 @@ Strip stripAlong(std::span<const Point> line, float width, const ElevationPoints
 
 void run(const Settings& settings) {
   printLine("\nProcessing -linetoregion option... ");
-  requireOneGrid(settings);
   FeatureReader lines(settings.breaklineLayer);
   lines.get_layer_projection();
   FeatureReader pointLayer(settings.breaklinePointLayer);
@@ -148,6 +147,7 @@ void run(const Settings& settings) {
 
 }  // namespace
 
-constexpr Operation operations::linesToPolygons = {.run = run};
+constexpr Operation operations::linesToPolygons = {
+    .run = run, .check = ignoreOutputName, .inputs = Operation::none};
 
 }  // namespace vortan::cellmorph

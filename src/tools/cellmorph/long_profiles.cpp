@@ -186,6 +186,6 @@ void run(const Settings& settings) {
 
 }  // namespace
 
-constexpr Operation operations::longProfiles = {.run = run};
+constexpr Operation operations::longProfiles = {.run = run, .inputs = Operation::first};
 
 }  // namespace vortan::cellmorph

@@ -12,6 +12,7 @@
 #include "host/console.h"
 #include "tools/cellmorph/inputs.h"
 #include "tools/cellmorph/operations.h"
+#include "tools/cellmorph/run_files.h"
 #include "tools/cellmorph/sampling.h"
 #include "tools/cellmorph/tables.h"
 
@@ -138,6 +139,6 @@ void run(const Settings& settings) {
 
 }  // namespace
 
-constexpr Operation operations::nodalAreas = {.run = run};
+constexpr Operation operations::nodalAreas = {.run = run, .check = ignoreOutputName};
 
 }  // namespace vortan::cellmorph

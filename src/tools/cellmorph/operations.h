@@ -42,8 +42,10 @@ struct GridNames {
 struct Operation {
   void (*run)(const Settings& settings);
   void (*check)(Settings& settings) = nullptr;  // before files are looked for
-  enum Inputs { one, two, any };
-  Inputs inputs = one;                  // that are combined
+  // How many inputs it uses. first: further ones have no effect. one: run sees to them. each: one
+  // by one, so a missing one doesn't stop it.
+  enum Inputs { none, first, one, each, two, any };
+  Inputs inputs = one;
   std::optional<GridNames> grids = {};  // nothing: it writes none
 };
 

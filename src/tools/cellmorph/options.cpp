@@ -269,8 +269,8 @@ Settings readArguments(const Arguments& arguments) {
       failRun(joined("ERROR - Incorrect flag specified: \"", strTrimRight(line.argument()), "\""),
               seeUsage);
     if (result == OptionResult::unreadable)
-      failRun("ERROR - Reading row       0 of .asc file",
-              joined("        The value of option \"-", line.word(), "\" is no number."));
+      failRun(joined("ERROR - The value of option \"-", line.word(), "\" is no number."),
+              "        With most options it stands right behind the word, as in -cd0.1");
   }
 
   const bool hasSources = asksFor(settings, operations::maximum) ||

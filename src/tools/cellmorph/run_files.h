@@ -6,6 +6,8 @@
 
 namespace vortan::cellmorph {
 
+// For operations that name their outputs themselves, with a line for the user.
+void ignoreOutputName(Settings& settings);
 // Fills inputs and, for operations that write grids, output and outputFormat.
 void settleFiles(Settings& settings);
 // For operations that name their outputs themselves. Leaves out those of an earlier run, with a

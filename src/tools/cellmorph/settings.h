@@ -21,6 +21,7 @@ struct Settings {
   // Inputs and outputs.
   std::vector<std::string> inputNames;  // as typed
   std::vector<DataName> inputs;         // the grids and files they stand for: what operations read
+  std::vector<std::string> missing;     // names that stand for none, where the run goes on
   std::string outputName;               // as typed after -out; may be blank
   bool outputIsThirdName = false;       // it was the third name typed, not -out
   bool asc = false, flt = false, tif = false, gpkg = false, nc = false, cog = false;

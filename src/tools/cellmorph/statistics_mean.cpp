@@ -33,23 +33,22 @@ MeanFinder::MeanFinder(const Settings& settings, const GridHeader& header)
              .values;
 }
 
-// Means are computed in single precision, in the order of the grids.
 void MeanFinder::take(CellBlock& block, Statistic& result) {
   const std::size_t size = block.size();
   const auto grids = static_cast<float>(block.grids.size());
   const std::span<float> means = block.of(result.values);
   const std::span<const float> ground = block.of(dem_);
   const auto filled = [&](std::size_t grid) { return block.space.data() + grid * size; };
-  std::ranges::fill(means, 0.0F);
+  std::vector<double> sums(size);
   for (std::size_t grid = 0; grid < block.grids.size(); ++grid) {
     for (std::size_t i = 0; i < size; ++i) {
       const float value = block.grids[grid][i];
       filled(grid)[i] = hasValue(value) || ground.empty() ? value : ground[i];
-      means[i] += filled(grid)[i];
+      sums[i] += static_cast<double>(filled(grid)[i]);
     }
   }
   for (std::size_t i = 0; i < size; ++i) {
-    means[i] = block.wet[i] > 0.0F ? means[i] / grids : noValue;
+    means[i] = block.wet[i] > 0.0F ? static_cast<float>(sums[i] / grids) : noValue;
     if (!isPartlyWet_.empty())
       isPartlyWet_[block.first + i] = block.wet[i] > 0.0F && block.wet[i] < grids;
   }
@@ -102,7 +101,7 @@ void MeanFinder::finish(Statistic& mean) {
   if (isPartlyWet_.empty()) return;
   printLine("\nExtending mean grid extent outward");
   const double cells = static_cast<double>(*settings_.bufferDistance) / header_.dx;
-  const auto sweeps = static_cast<std::int64_t>(cells) + 1;
+  const auto sweeps = static_cast<std::int64_t>(std::min(cells, 1e15)) + 1;
   printLine("\nMaximum number of iterations: ", strFromInt(sweeps));
 
   std::vector<Extension> extensions;
@@ -121,6 +120,7 @@ void MeanFinder::finish(Statistic& mean) {
     }
     printLine("Iteration ", strFromInt(sweep), " extra wet cells ",
               strFromInt(std::ssize(extensions)));
+    if (extensions.empty()) break;
   }
 }
 

@@ -1,5 +1,4 @@
 // -trans_m and -trans_c: every value as y = m x + c.
-#include "common/files/paths.h"
 #include "common/text/numbers.h"
 #include "host/console.h"
 #include "tools/cellmorph/cells.h"
@@ -37,6 +36,8 @@ void run(const Settings& settings) {
 }  // namespace
 
 constexpr Operation operations::transform = {
-    .run = run, .grids = GridNames{.suffix = "_trans", .formatAdvice = true}};
+    .run = run,
+    .inputs = Operation::first,
+    .grids = GridNames{.suffix = "_trans", .formatAdvice = true}};
 
 }  // namespace vortan::cellmorph

@@ -6,6 +6,7 @@
 #include "common/gis/features.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
+#include "grid/layers.h"
 #include "host/console.h"
 #include "tools/cellmorph/inputs.h"
 #include "tools/cellmorph/names.h"
@@ -175,7 +176,7 @@ void run(const Settings& settings) {
 
   printLine("\nProcessing ", strFromInt(std::ssize(inputs)), " input grids.");
   std::int64_t number = 0;
-  for (const DataName& name : inputs) {
+  forEachInput(settings, inputs, [&](const DataName& name) {
     std::string line = "\nProecsing File:";
     appendFixed(line, ++number, 3);
     printLine(line, ": ", name.text());
@@ -186,14 +187,18 @@ void run(const Settings& settings) {
       const DataName output = names.nameFor(name, region.name);
       printLine("\nWriting output to: ", output.text());
       writeGrid(settings, output, result, result.values);
+      // The next region may have the same name, but not the same cells.
+      gridCloseAll(GRID_FORMAT_NC);
     }
-  }
+  });
 }
 
 }  // namespace
 
 // OutputNames calls the grids after their regions.
 constexpr Operation operations::trim = {
-    .run = run, .grids = GridNames{.nameLine = GridNames::unsaid, .formatAdvice = true}};
+    .run = run,
+    .inputs = Operation::each,
+    .grids = GridNames{.nameLine = GridNames::unsaid, .formatAdvice = true}};
 
 }  // namespace vortan::cellmorph

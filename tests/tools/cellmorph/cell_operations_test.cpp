@@ -18,6 +18,8 @@ TEST_P(CellOperations, WriteTheGrid) {
                "153.000278 -27 1\n153.000556 -27 2\n153.000833 -27 3\n153.000833 -26.999722 4\n");
   folder.write("rounded.xyz",
                "0 0 1\n3 0 2\n6 0 3\n10 0 4\n13 0 5\n16 0 6\n19 0 7\n22 0 8\n26 3 9\n");
+  folder.write("commas.xyz", "0,5 0,5 0,05\n1,5\t0,5\t2\n0,5  1,5  3,25\n");
+  folder.write("third.asc", asciiGrid({"0.333333"}));
   check();
 }
 
@@ -42,6 +44,11 @@ const GridCase cases[] = {
      {"-xyz", "-asc", "degrees.xyz"},
      "degrees_xyz_to_grid.asc",
      "- - 4|1 2 3"},
+    {"PointsWithDecimalCommas",
+     {"-xyz", "-asc", "commas.xyz"},
+     "commas_xyz_to_grid.asc",
+     "3.25 -|0.05 2"},
+    {"UsualDecimals", {"-trans_m1", "-decimal-1", "third.asc"}, "third_trans.asc", "0.333"},
     {"PointsWithRoundedPlaces",
      {"-xyz", "-asc", "rounded.xyz"},
      "rounded_xyz_to_grid.asc",
@@ -88,17 +95,26 @@ TEST(ClassifiedAsciiGrid, HoldsItsClassesAndWholeNumbers) {
             std::string::npos);
 }
 
+TEST(FloodExtent, SaysWhichInputsItDoesNotUse) {
+  const TemporaryFolder folder;
+  for (const char* name : {"a.asc", "b.asc", "c.asc"}) folder.write(name, asciiGrid({"1"}));
+  const ProgramResult result = runIn(folder, "cellmorph", {"-b", "-fe", "?.asc"});
+  EXPECT_TRUE(result.printed("Without effect:\n  b.asc\n  c.asc\n")) << result.output;
+  EXPECT_TRUE(folder.has("a_extent.asc") && !folder.has("b_extent.asc"));
+}
+
 TEST(Histogram, CountsValuesUpToEachLimit) {
   const TemporaryFolder folder;
   folder.write("d_1.5m.asc", asciiGrid({"0.05 0.1 0.3 2 -999"}));
-  folder.write("bins.csv", "limit,label\n0.1,Shallow\n0.5,'Medium, wet'\n1,Deep\n");
+  folder.write("bins.csv", "limit,label\n0.1,Shallow\n0.5,'Medium, wet'\n1,Very deep, and more\n");
   const ProgramResult result =
       runIn(folder, "cellmorph", {"-b", "-histogram", "bins.csv", "d_1.5m.asc"});
+  EXPECT_TRUE(result.printed("\n   up to 0.1: Shallow\n   up to 0.5: Medium, wet\n"));
   EXPECT_TRUE(result.printed("Found 4 non-null values.")) << result.output;
   EXPECT_EQ(folder.read("d_1_histogram.csv"),
             "\"Bin\",\"Label\",\"Count\",\"Percentage\"\n"
             "0.1,Shallow,           2, 50.00\n0.5,\"Medium, wet\",           1, 25.00\n"
-            "1.,Deep,           0,  0.00\nAbove 1.,Above 1.,           1, 25.00\n");
+            "1.,Very deep,           0,  0.00\nAbove 1.,Above 1.,           1, 25.00\n");
 }
 
 struct Refusal {
@@ -116,6 +132,7 @@ TEST_P(RefusedOperations, SayWhyAndWriteNothing) {
   folder.write("one.csv", "limit,name\n1,Low\n");
   folder.write("falling.csv", "limit,name\n1,Low\n0.5,High\n");
   folder.write("words.csv", "limit,name\n1,Low\nhigh,High\n");
+  folder.write("semicolons.csv", "limit;name\n0,5;Low\n1,0;High\n");
   folder.write("row.xyz", "0 0 1\n2 0 1\n");
   folder.write("broken.xyz", "0 0 1\n2 0\n");
   folder.write("single.xyz", "0 0 1\n");
@@ -141,6 +158,12 @@ const Refusal refusals[] = {
     {"WordAsLimit",
      {"-classify", "words.csv", "a.asc"},
      "ERROR - Reading following line in classes file:\n\nhigh,High\n"},
+    {"TableWithSemicolons",
+     {"-classify", "semicolons.csv", "a.asc"},
+     "ERROR - The columns of semicolons.csv are separated by"},
+    {"LayerNamedAsACoordinate",  // before anything is computed
+     {"-max", "-out", "x.nc", "a.asc"},
+     "To set use -asc or -flt.\n\nERROR 0641 - No layer can have this name: x.nc >> x"},
     {"FormatWithoutDriver",
      {"-statMax", "-out", "max.grib", "a.asc", "a.asc"},
      "ERROR 0631 - .grib is not a supported GRID file format."},

@@ -21,7 +21,8 @@ TEST(CellmorphCommandLine, EndsWithStatus1AndSaysWhy) {
       {{"-max", "none.asc"}, "ERROR - No valid file found for input: none.asc"},
       {{"-max", "a.asc", "-out"}, "ERROR - Option \"-out\" needs a value"},
       {{"-cd", "a.asc"}, "ERROR - Unable to read value of cutoff depth"},
-      {{"-cdx", "a.asc"}, "ERROR - Reading row"},
+      {{"-cdx", "a.asc"}, "ERROR - The value of option \"-cdx\" is no number."},
+      {{"-classify", "a.asc"}, "Besides those behind options, no file is named."},
       {{"-cpsd", "a.asc"}, "(e.g. cpsd500). Read argument: \"-cpsd\""},
       {{"-dif", "a.asc"}, "ERROR - More than one file requried for -dif."},
       {{"-dif", "a.asc", "b", "c", "d"}, "ERROR - More than three files specified for -dif"},
@@ -68,9 +69,12 @@ TEST(CellmorphCommandLine, ConvertsTheGridsThatAreWhole) {
   const TemporaryFolder folder;
   for (const char* name : {"a.asc", "b.asc", "c.asc"}) folder.write(name, asciiGrid({"1 2"}));
   folder.write("b.asc", folder.read("b.asc").substr(0, 60));
-  const ProgramResult run = runIn(folder, "cellmorph", {"-b", "-conv", "-flt", "?.asc"});
+  const ProgramResult run =
+      runIn(folder, "cellmorph", {"-b", "-conv", "-flt", "none.asc", "?.asc"});
   EXPECT_EQ(run.status, 1);
-  EXPECT_TRUE(run.printed("ERROR - Not all inputs were converted:\n  b.asc: ERROR ")) << run.output;
+  EXPECT_TRUE(run.printed(
+      "ERROR - Not all inputs were converted:\n  none.asc: no such file\n  b.asc: ERROR "))
+      << run.output;
   EXPECT_TRUE(folder.has("a.flt") && folder.has("c.flt") && !folder.has("b.flt"));
 }
 

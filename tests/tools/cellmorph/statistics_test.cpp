@@ -76,6 +76,16 @@ TEST(StatisticsOfManyGrids, TakeMoreGridsThanFilesCanBeOpen) {
   EXPECT_EQ(std::pair(cells.front(), cells.back()), std::pair(2.0F, 1.0F));
 }
 
+TEST(StatisticsOfManyGrids, KeepTheMeanOfEqualOnes) {
+  const TemporaryFolder folder;
+  folder.write("a.asc", asciiGrid({"812.34"}));
+  std::vector<std::string> arguments(1000, "a.asc");
+  arguments.insert(arguments.begin(), {"-b", "-statMean", "-src", "-flt", "-bd1e30"});
+  const ProgramResult result = runIn(folder, "cellmorph", arguments);
+  EXPECT_EQ(cellsOf(folder.path("a_Mean_Val.flt")), std::vector<float>{812.34F});
+  EXPECT_TRUE(result.printed("\nIteration 0 extra wet cells 0\nDone.")) << result.output;
+}
+
 TEST(StatisticsErrors, EndTheRunBeforeAnythingIsWritten) {
   const TemporaryFolder folder;
   folder.write("a.asc", asciiGrid({"1"}));

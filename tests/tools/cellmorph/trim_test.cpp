@@ -94,6 +94,14 @@ TEST_F(CellmorphTrim, PutsAllRegionsIntoTheGeoPackageWhoseLayerIsNamed) {
   }
 }
 
+TEST_F(CellmorphTrim, GivesRegionsOfOneNameNetcdfFilesOfTheirOwn) {
+  writeRegions({{region("115 215, 145 215, 145 235, 115 235"), "A"},
+                {region("115 215, 125 215, 125 235, 115 235"), "A"}});
+  ASSERT_EQ(run({"-trim", "regions.mif", "-nc", "dem.asc"}).status, 0);
+  EXPECT_EQ(readGridFile(folder.path("A_dem.nc")).columns, 5);
+  EXPECT_EQ(readGridFile(folder.path("A_dem_2.nc")).columns, 3);
+}
+
 TEST_F(CellmorphTrim, EndsWithAnErrorAndWithoutOutput) {
   const struct {
     Feature feature;

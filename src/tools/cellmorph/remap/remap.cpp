@@ -18,6 +18,7 @@
 #include "tools/cellmorph/inputs.h"
 #include "tools/cellmorph/operations.h"
 #include "tools/cellmorph/outputs.h"
+#include "tools/cellmorph/run_files.h"
 #include "tools/cellmorph/times.h"
 
 namespace vortan::cellmorph {
@@ -223,9 +224,8 @@ void check(Settings& settings) {
   if (settings.waterLevelGrid.empty()) failRun("ERROR - Water level grid is required.");
   if (settings.demGrid.empty()) failRun("ERROR - DEM grid is required.");
   if (settings.outputName.empty()) return;
-  printLine("\nCHECK - Outputs of -remap are named after the inputs, not as -out says.");
   if (settings.format == 0) settings.format = gridFormatFromName(settings.outputName);
-  settings.outputName.clear();
+  ignoreOutputName(settings);
 }
 
 void run(const Settings& settings) {
