@@ -83,7 +83,7 @@ std::optional<float> FeatureReader::number(std::size_t column) const {
   return static_cast<float>(*number);
 }
 
-void FeatureReader::checkFound() const {
+void FeatureReader::checkFound(std::string_view level) const {
   std::string wanted, others;
   for (const char letter : wanted_)
     wanted += joined(wanted.empty() ? "" : " or ", letter == 'P'   ? "points"
@@ -95,7 +95,7 @@ void FeatureReader::checkFound() const {
   if (found_ == 0)
     failRun(joined("ERROR - No ", wanted, " found in ", gisLayerName(layer_)),
             others.empty() ? "" : "        " + others);
-  if (!others.empty()) printLine("\nCHECK - ", others);
+  if (!others.empty()) printLine("\n", level, " - ", others);
 }
 
 void FeatureReader::get_layer_projection() const {

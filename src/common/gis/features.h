@@ -65,7 +65,7 @@ class FeatureReader {
   GisFormat format() const { return gisLayerFormat(layer_); }
   // After the last object: says which others were passed over, and ends the run when there was none
   // of the kinds asked for.
-  void checkFound() const;
+  void checkFound(std::string_view level = "CHECK") const;
 
  private:
   const GisValue& value(std::size_t column) const;

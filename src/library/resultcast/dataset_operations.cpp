@@ -6,10 +6,8 @@
 
 #include "common/files/run.h"
 #include "common/geometry/angles.h"
-#include "common/geometry/measures.h"
 #include "common/text/numbers.h"
 #include "host/console.h"
-#include "tools/resultcast/times.h"
 
 namespace vortan::resultcast {
 namespace {
@@ -21,11 +19,6 @@ void checkSizes(const MESH_RESULT_TYPE& a, const MESH_RESULT_TYPE& b) {
     failRun("ERROR - Datasets of different sizes don't belong to the same mesh.");
 }
 
-float sizeOf(const MESH_RESULT_TYPE& dataset, std::size_t i) {
-  return dataset.isVector ? vector_length(dataset.values[i], dataset.yValues[i])
-                          : dataset.values[i];
-}
-
 Flags activeInEither(const Flags& a, const Flags& b) {
   Flags either(a.size());
   std::ranges::transform(a, b, either.begin(),
@@ -33,8 +26,9 @@ Flags activeInEither(const Flags& a, const Flags& b) {
   return either;
 }
 
-// How much of a step of length 1 lies above the threshold.
+// How much of a step of length 1 lies above the threshold. NaN is no value.
 float shareAbove(float threshold, float before, float after) {
+  if (std::isnan(before) || std::isnan(after)) return 0;
   if (before >= threshold && after >= threshold) return 1;
   if (after >= threshold) return (after - threshold) / (after - before);
   if (before >= threshold) return (before - threshold) / (before - after);
@@ -47,12 +41,13 @@ MESH_RESULT_TYPE differenceOf(const MESH_RESULT_TYPE& a, const MESH_RESULT_TYPE&
                               Difference difference) {
   printLine("\nProcessing difference results.");
   checkSizes(a, b);
-  if (std::abs(a.time - b.time) > 0.001F) printLine("\nWarning - Timesteps do not match.");
+  if (std::abs(codeOf(a.time) - codeOf(b.time)) > 0.001)
+    printLine("\nWarning - Timesteps do not match.");
   if (a.isVector && !b.isVector) failRun("ERROR - Second data for -dif option is not a vector.");
   MESH_RESULT_TYPE result;
   result.time = a.time;
   for (std::size_t i = 0; i < a.values.size(); ++i)
-    result.values.push_back(difference(i, sizeOf(a, i), sizeOf(b, i)));
+    result.values.push_back(difference(i, a.length(i), b.length(i)));
   return result;
 }
 
@@ -68,10 +63,11 @@ void dataset_update_maximum(const MESH_RESULT_TYPE& current, MaximumDataset& max
   checkSizes(current, greatest);
   greatest.active = activeInEither(greatest.active, current.active);
   const auto update = [&](std::size_t i) {
-    if (!std::isnan(maximum.times[i]) && !(sizeOf(current, i) > sizeOf(greatest, i))) return;
+    const bool isFirst = std::isnan(maximum.times[i]);
+    if (isFirst ? std::isnan(current.length(i)) : !(current.length(i) > greatest.length(i))) return;
     greatest.values[i] = current.values[i];
     if (current.isVector) greatest.yValues[i] = current.yValues[i];
-    maximum.times[i] = current.time;
+    maximum.times[i] = static_cast<float>(current.time.value);
   };
   if (!mesh) {
     for (std::size_t i = 0; i < current.values.size(); ++i) update(i);
@@ -85,20 +81,19 @@ void dataset_update_maximum(const MESH_RESULT_TYPE& current, MaximumDataset& max
 }
 
 MESH_RESULT_TYPE dat_extract_maximums(DatFile& file) {
-  constexpr float near = 0.01F;
   MESH_RESULT_TYPE next;
   MaximumDataset maximum;
   for (const DatFile::Step& step : file.steps()) {
-    if (std::abs(step.time - timeOfPeakCode) < near) break;
+    if (step.time.kind == ResultTime::Kind::peak) break;
     file.dat_read_timestep(step, next);
     dataset_update_maximum(next, maximum);
   }
-  return std::abs(next.time - maximumCode) < near ? next : maximum.dataset;
+  return next.time.kind == ResultTime::Kind::maximum ? next : maximum.dataset;
 }
 
 void dataset_cap_values(MESH_RESULT_TYPE& dataset, float cap) {
   for (std::size_t i = 0; i < dataset.values.size(); ++i) {
-    const float size = sizeOf(dataset, i);
+    const float size = dataset.length(i);
     if (!(size > cap)) continue;
     if (dataset.isVector) {
       dataset.values[i] *= cap / size;
@@ -124,11 +119,11 @@ void dataset_duration_above(DURATION_STATE_TYPE& state, const MESH_RESULT_TYPE& 
     state.duration.resize(dataset.values.size());
   }
   checkSizes(dataset, state.previous);
-  const float increment = dataset.time - state.previous.time;
+  const auto increment = static_cast<float>(dataset.time.value - state.previous.time.value);
   double sum = 0;
   for (std::size_t i = 0; i < state.duration.size(); ++i) {
     const float above =
-        shareAbove(state.threshold, sizeOf(state.previous, i), sizeOf(dataset, i)) * increment;
+        shareAbove(state.threshold, state.previous.length(i), dataset.length(i)) * increment;
     state.duration[i] += above;
     sum += static_cast<double>(above);
   }
@@ -165,9 +160,9 @@ MESH_RESULT_TYPE dataset_difference(const MESH_RESULT_TYPE& a, const MESH_RESULT
 }
 
 bool dataset_times_match(const MESH_RESULT_TYPE& a, const MESH_RESULT_TYPE& b) {
-  if (std::abs(a.time - b.time) <= 5e-5F) return true;
+  if (std::abs(codeOf(a.time) - codeOf(b.time)) <= 5e-5) return true;
   std::string line = "WARNING - Inconsistent times were found:";
-  for (const float time : {a.time, b.time}) appendFixed(line, static_cast<double>(time), 10, 3);
+  for (const ResultTime& time : {a.time, b.time}) appendFixed(line, codeOf(time), 10, 3);
   printLine(line);
   return false;
 }

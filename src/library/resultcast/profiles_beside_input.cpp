@@ -44,6 +44,7 @@ void calibration_and_long_profiles_mif(const OutputContext& context, const MESH_
   form.chainageWidth = 12;
   form.chainageDecimals = 1;
   form.decimals.reset();
+  form.capsGreatest = true;
   writeProfiles(context, result, form);
   if (options.longProfiles)
     writeVertices(options.longProfileFile, lines.beside(suffix + "_lp").text());

@@ -63,8 +63,9 @@ class DatWriter : public RESULTS_WRITER_TYPE {
   }
 
   void write(const MESH_RESULT_TYPE& dataset) override {
-    constexpr float ofMaximum = 111111;
-    const float time = dataset.time < 0 ? ofMaximum : dataset.time;
+    const bool isNegative = dataset.time.isMoment() && dataset.time.value < 0;
+    const auto time = static_cast<float>(
+        codeOf(isNegative ? ResultTime{ResultTime::Kind::maximumValue} : dataset.time));
     std::string flags(1, '\1');  // they follow
     writeCards({200});
     file_.write(flags);
@@ -108,16 +109,13 @@ class XmdfWriter : public RESULTS_WRITER_TYPE {
   }
 
   void write(const MESH_RESULT_TYPE& dataset) override {
-    const auto time = static_cast<double>(dataset.time);
+    const double time = codeOf(dataset.time);
     orFail("ERROR - Writing data to " + fileUnit(unit_).name(), [&] {
-      std::vector<float> values = dataset.values;
       if (header_.isVector) {
         xft_write_vector_timestep(vectors_, time, 2, pairsOf(dataset));
         xft_write_activity_timestep(vectors_, dataset.active);
-        std::ranges::transform(dataset.values, dataset.yValues, values.begin(),
-                               [](float x, float y) { return std::sqrt(x * x + y * y); });
       }
-      xft_write_scalar_timestep(scalars_, time, values);
+      xft_write_scalar_timestep(scalars_, time, dataset.lengths());
       xft_write_activity_timestep(scalars_, dataset.active);
     });
   }
@@ -138,7 +136,7 @@ void RESULTS_WRITER_TYPE::results_writer_write_step(const MESH_RESULT_TYPE& data
       dataset.isVector != header_.isVector)
     failRun(joined("ERROR - A dataset doesn't fit the header of ", header_.datasetName, "."));
   printLine("Writing ", header_.isVector ? "vector" : "scalar", " data at ",
-            strFromReal(dataset.time));
+            strFromReal(static_cast<float>(codeOf(dataset.time))));
   write(dataset);
 }
 

@@ -10,7 +10,6 @@
 #include "common/text/text.h"
 #include "host/console.h"
 #include "library/resultcast/dataset_operations.h"
-#include "tools/resultcast/times.h"
 
 namespace vortan::resultcast {
 namespace {
@@ -34,7 +33,11 @@ const Folder& folderOf(const XMDF_DATASET_TYPE& dataset) {
           "path (-path)");
 }
 
-bool isNear(float time, float code) { return std::abs(time - code) < 0.001F; }
+// What the options ask for; the maximum, when they don't say.
+ResultTime::Kind wantedKind(const CAST_OPTIONS& options) {
+  using enum ResultTime::Kind;
+  return options.outputTime ? timeFromCode(static_cast<float>(*options.outputTime)).kind : maximum;
+}
 
 XMDF_DATASET openDataset(const XMDF_FILE_TYPE& file, const XMDF_DATASET_TYPE* dataset) {
   if (!dataset) failRun(joined("ERROR - No dataset of the wanted folder found in ", file.name));
@@ -49,7 +52,7 @@ MESH_RESULT_TYPE readTimestep(const XMDF_FILE_TYPE& file, const XMDF_DATASET& da
                 [&] {
                   MESH_RESULT_TYPE result = xmdf_get_data_time(data, timestep, data.activeCount());
                   result.datasetName = dataset.name;
-                  result.time = static_cast<float>(data.times()[timestep]);
+                  result.time = xmdf_get_times(dataset, data)[timestep];
                   return result;
                 });
 }
@@ -100,13 +103,15 @@ XmdfFolders xmdf_find_water_level(const XMDF_FILE_TYPE& file) {
 
 XmdfTime xmdf_find_time(const XMDF_FILE_TYPE& file, const XmdfFolders& datasets,
                         const CAST_OPTIONS& options) {
-  const float time = options.outputTime.value_or(maximumCode);
-  if (isNear(time, timeOfPeakCode))
+  const ResultTime::Kind wanted = wantedKind(options);
+  if (wanted == ResultTime::Kind::peak)
     failRun("ERROR - Should not be here (extract vector for /times/) ");
-  if (isNear(time, maximumCode)) return {datasets.maximums};
-  if (isNear(time, minimumCode)) return {datasets.minimums};
-  const std::vector<double> times = openDataset(file, datasets.temporal).times();
-  return {datasets.temporal, xmdf_find_closest_time(times, time, options)};
+  if (wanted == ResultTime::Kind::maximum) return {datasets.maximums};
+  if (wanted == ResultTime::Kind::minimum) return {datasets.minimums};
+  const XMDF_DATASET data = openDataset(file, datasets.temporal);
+  return {datasets.temporal,
+          xmdf_find_closest_time(xmdf_get_times(*datasets.temporal, data, options.timesInSeconds),
+                                 *options.outputTime, options)};
 }
 
 MESH_RESULT_TYPE xmdf_get_data(const XMDF_FILE_TYPE& file, const XmdfTime& time) {
@@ -127,9 +132,10 @@ MESH_RESULT_TYPE xmdf_get_temporal_maximum(const XMDF_FILE_TYPE& file,
 
 MESH_RESULT_TYPE xmdf_get_difference_data(const XMDF_FILE_TYPE& file, const XmdfFolders& levels,
                                           const CAST_OPTIONS& options) {
-  const float time = options.outputTime.value_or(maximumCode);
-  if (isNear(time, minimumCode)) failRun("ERROR - Minimums data not supported for difference.");
-  if (isNear(time, timeOfPeakCode)) failRun("ERROR - Times data not supported for difference.");
+  const ResultTime::Kind wanted = wantedKind(options);
+  if (wanted == ResultTime::Kind::minimum)
+    failRun("ERROR - Minimums data not supported for difference.");
+  if (wanted == ResultTime::Kind::peak) failRun("ERROR - Times data not supported for difference.");
   return xmdf_get_data(file, xmdf_find_time(file, levels, options));
 }
 

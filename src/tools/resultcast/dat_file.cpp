@@ -23,10 +23,10 @@ FileUnit& openInput(const std::string& name) {
 
 }  // namespace
 
-DatFile::DatFile(const std::string& name, const MESH_2DM_TYPE& mesh)
+DatFile::DatFile(const std::string& name, const MESH_2DM_TYPE& mesh, double unit)
     : file_(openInput(name)), valueCount_(mesh.nodes.size()), cellCount_(mesh.elements.size()) {
   dat_read_header();
-  dat_scan_times();
+  dat_scan_times(unit);
 }
 
 void DatFile::endForShortFile() {
@@ -64,7 +64,9 @@ void DatFile::dat_read_header() {
       read(name, 40);
       datasetName_ = strTrim(std::string_view(name.begin(), std::ranges::find(name, '\0')));
     }
-    constexpr std::array unused{100, 110, 120, 150, 160};
+    if (card == 110) checkSize("Real numbers", 4);
+    if (card == 120) checkSize("Flags", 1);
+    constexpr std::array unused{100, 150, 160};
     if (std::ranges::find(unused, card) != unused.end()) readOne<std::int32_t>();
   }
   std::string cells = "Number Cells:", nodes = "Number Nodes:";
@@ -73,12 +75,19 @@ void DatFile::dat_read_header() {
   printLine(cells, "\n", nodes, "\nData Description: ", datasetName_);
 }
 
-void DatFile::dat_scan_times() {
+void DatFile::checkSize(std::string_view what, std::int32_t expected) {
+  const auto bytes = readOne<std::int32_t>();
+  if (bytes != expected)
+    failRun(joined("ERROR - ", what, " in ", file_.name(), " have ", strFromInt(bytes),
+                   " bytes: only those of ", strFromInt(expected), " can be read."));
+}
+
+void DatFile::dat_scan_times(double unit) {
   constexpr std::int64_t headBytes = 5;
   Step step;
   while (file_.size() - file_.position() >= headBytes) {
     const bool hasFlags = readOne<std::int8_t>() == 1;
-    step.time = readOne<float>();
+    step.time = timeFromCode(readOne<float>(), unit);
     step.values = file_.position();
     if (hasFlags) {
       step.flags = step.values;

@@ -1,6 +1,7 @@
 // SMS .dat files: cards of 4 bytes, most of them followed by a value, all with the low byte first.
 //
-//   100, 110, 120, 150, 160   a number that isn't needed
+//   100, 150, 160             a number that isn't needed
+//   110, 120                  how many bytes a real number and a flag have: 4 and 1
 //   130, 140                  scalar values, vectors
 //   170, 180                  how many values and cells there are
 //   190                       the dataset's name, 40 characters
@@ -21,13 +22,14 @@ namespace vortan::resultcast {
 class DatFile {
  public:
   struct Step {
-    float time = 0;
+    ResultTime time;
     std::int64_t flags = 0;  // where they stand in the file; 0: there are none yet
     std::int64_t values = 0;
   };
 
-  // Reads the header and finds all times. Counts that the file doesn't tell are those of the mesh.
-  DatFile(const std::string& name, const MESH_2DM_TYPE& mesh);
+  // Reads the header and finds all times, which are hours until they are multiplied by `unit`.
+  // Counts that the file doesn't tell are those of the mesh.
+  DatFile(const std::string& name, const MESH_2DM_TYPE& mesh, double unit = 1);
 
   const std::string& datasetName() const { return datasetName_; }
   bool isVector() const { return isVector_; }
@@ -40,7 +42,8 @@ class DatFile {
 
  private:
   void dat_read_header();
-  void dat_scan_times();
+  void checkSize(std::string_view what, std::int32_t expected);
+  void dat_scan_times(double unit);
   template <typename T>
   void read(std::vector<T>& values, std::size_t count);
   template <typename T>

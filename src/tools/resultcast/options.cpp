@@ -46,6 +46,12 @@ void readPrecision(CAST_OPTIONS& options, CommandLine& line) {
             strFromInt(behind), " decimal places.");
 }
 
+template <ResultTime::Kind kind>
+void askForTime(CAST_OPTIONS& options, CommandLine&) {
+  options.askedTimes.push_back(kind);
+  if (kind != ResultTime::Kind::moment) options.outputTime = codeOf({kind});
+}
+
 void checkScaleFactor(CAST_OPTIONS& options, CommandLine&) {
   if (!(std::abs(options.scaleFactor) > 0))
     failRun("ERROR - Scale Factor (-sf) can not equal zero");
@@ -108,13 +114,13 @@ constexpr Option<CAST_OPTIONS> table[] = {
     {"verbose", set<&O::verbose>},
     {"rmp", next<&O::removedMeshParts>, checkMeshParts},
     {"type", glued<&O::dataType>, checkDataType},
-    {"tmax", set<&O::timeOfPeak>, set<&O::outputTime, timeOfPeakCode>},
+    {"tmax", askForTime<ResultTime::Kind::peak>},
     {"tAll", set<&O::allTimes>},
-    {"max", set<&O::maximums>, set<&O::outputTime, maximumCode>},
-    {"min", set<&O::minimums>, set<&O::outputTime, minimumCode>},
+    {"max", askForTime<ResultTime::Kind::maximum>},
+    {"min", askForTime<ResultTime::Kind::minimum>},
     {"out", next<&O::outputName>},
     {"sgs", set<&O::suppressGridSize>},
-    {"t", set<&O::timeGiven>, glued<&O::outputTime>},
+    {"t", askForTime<ResultTime::Kind::moment>, glued<&O::outputTime>},
     {"s", glued<&O::scalarId>},
     {"v", glued<&O::vectorId>},
     {"path", glued<&O::datasetPath>},
@@ -127,13 +133,19 @@ constexpr Option<CAST_OPTIONS> table[] = {
 };
 
 void checkTimes(CAST_OPTIONS& options) {
-  if (options.timeGiven && options.maximums)
+  using enum ResultTime::Kind;
+  const auto isAsked = [&](ResultTime::Kind kind) {
+    return std::ranges::find(options.askedTimes, kind) != options.askedTimes.end();
+  };
+  if (isAsked(moment) && isAsked(maximum))
     failRun("Error - Both max (-max) and time (-t) arguments found, please specify only one.");
-  if (options.timeGiven && options.minimums)
+  if (isAsked(moment) && isAsked(minimum))
     failRun("Error - Both min (-min) and time (-t) arguments found, please specify only one.");
-  if (options.timeOfPeak && (options.maximums || options.timeGiven || options.minimums))
+  if (isAsked(maximum) && isAsked(minimum))
+    failRun("Error - Both max (-max) and min (-min) arguments found, please specify only one.");
+  if (isAsked(peak) && (isAsked(moment) || isAsked(maximum) || isAsked(minimum)))
     failRun("Error - Maxtime (-tmax) flag found with addition time flags.");
-  if (options.timeOfPeak && !options.dataType.empty() && !options.allDataTypes &&
+  if (isAsked(peak) && !options.dataType.empty() && !options.allDataTypes &&
       !strEqualNoCase(options.dataType, "h") && !strEqualNoCase(options.dataType, "v"))
     failRun("Error - Maxtime (-tmax) flag found, with xmdf date type other than \"h\" or \"v\".");
   if (options.outputTime && options.allTimes) {
@@ -175,6 +187,10 @@ void checkVectors(CAST_OPTIONS& options) {
   if (options.regionOutput && options.vectorOutput)
     failRun("ERROR - Both -region and -arrows or -vector specified.");
   if (options.vectorX && options.vectorY) failRun("ERROR - Please specify only one of -vx or -vy.");
+  if (!options.ascOutput && (options.vectorX || options.vectorY || options.vectorDirection)) {
+    printLine("\nWARNING - Options -vx, -vy and -vdir have no effect without -asc.");
+    options.vectorX = options.vectorY = options.vectorDirection = false;
+  }
   if (!(options.arrowSlant >= 0 && options.arrowSlant < 90))
     failRun("ERROR - The slant of arrow heads (-slant) must be at least 0 and below 90.");
 }
@@ -234,8 +250,14 @@ void check_options(CAST_OPTIONS& options) {
   checkDatasetIds(options);
   if (options.regionOutput && options.ascOutput)
     failRun("ERROR - Invalid flag combination (-region and -asc).");
-  if (!strEqualNoCase(options.pointTypes, "All") && options.ascOutput)
-    warnAndPause("WARNING - Filtering (-pts) option only valid with -shp or -mif output.");
+  if (options.regionOutput && options.regularGrid)
+    printLine("\nWARNING - Option -region has no effect with -grid.");
+  if (!strEqualNoCase(options.pointTypes, "All") && options.writesGrids()) {
+    warnAndPause(options.ascOutput
+                     ? "WARNING - Filtering (-pts) option only valid with -shp or -mif output."
+                     : "WARNING - Option -pts has no effect with -grid.");
+    options.pointTypes = "ALL";
+  }
   if (!(options.lpMarkerSpacing > 0))
     failRun("ERROR - The distance between chainage markers (-lpmd) must be more than 0.");
 }

@@ -5,8 +5,9 @@
 #include <string>
 #include <vector>
 
+#include "common/files/paths.h"
 #include "common/files/run.h"
-#include "common/geometry/point.h"
+#include "tools/resultcast/times.h"
 
 namespace vortan::resultcast {
 
@@ -35,10 +36,10 @@ struct CAST_OPTIONS {
   std::optional<int> scalarId, vectorId;
   std::string datasetPath;
   std::string datasetFolder;
-  std::optional<float> outputTime;  // or a code: 99999 maximum, -99999 minimum, 99999.1 its time
-  bool timeGiven = false, maximums = false, minimums = false, timeOfPeak = false;
+  std::optional<double> outputTime;          // as it was typed, or the code of what is wanted
+  std::vector<ResultTime::Kind> askedTimes;  // by -t, -max, -min and -tmax: one of them at most
   bool allTimes = false;
-  std::optional<float> timeTolerance;
+  std::optional<double> timeTolerance;  // in the unit of outputTime
   bool timesInSeconds = false;
 
   // Which nodes and cells.
@@ -73,6 +74,7 @@ struct CAST_OPTIONS {
 
   bool batchMode = false;
 
+  bool readsXmdf() const { return pathExtension(input) == ".xmdf"; }
   bool writesLayers() const { return mifOutput || shpOutput; }
   bool writesGrids() const { return ascOutput || regularGrid; }
 };

@@ -1,32 +1,48 @@
 // The names of outputs.
 #pragma once
 
+#include <map>
 #include <string>
 #include <string_view>
 
-#include "tools/resultcast/mesh.h"
 #include "tools/resultcast/options.h"
+#include "tools/resultcast/results.h"
 
 namespace vortan::resultcast {
 
-std::string_view outputExtension(const CAST_OPTIONS& options);  // "" for tables and profiles
+std::string_view outputExtension(const CAST_OPTIONS& options);  // "" for profiles
 
-// What the names of a run begin with: the input's, or that of -out, which stands alone when there
-// is one output only.
-struct OutputBase {
-  std::string name;
-  bool isWhole = false;
-};
-OutputBase outputBase(const CAST_OPTIONS& options, std::size_t outputs);
+// Of the mesh itself: "x.2dm_g005.asc".
+std::string meshOutputName(const CAST_OPTIONS& options);
+// Of the table when there is one only: "x_h.txt".
+std::string tableName(const CAST_OPTIONS& options);
+// In names after .dat files, and as exactly as their times are looked for.
+int timeDecimals(const CAST_OPTIONS& options);
 
-// "x_h_t1.5000_Vx_g005.asc" for results of .dat files. Those of XMDF files have the size of the
-// grid's cells before the time: "x_h_g005_t1.5000_Vx.asc".
-struct OutputNameParts {
-  std::string base;
-  std::string time{};
-  bool isVector = false;
-  bool sizeFirst = false;
+// Of results: layers, grids, tables and profiles.
+class OutputNames {
+ public:
+  OutputNames(const CAST_OPTIONS& options, const ResultSeries& series);
+  void give(MESH_RESULT_TYPE& result) const;
+
+ private:
+  std::string layerName(const MESH_RESULT_TYPE& result) const;
+  std::string timeLabel(const ResultTime& time) const;
+
+  const CAST_OPTIONS& options_;
+  std::string base_;                      // what they begin with: the input's name, or that of -out
+  bool isWhole_ = false;                  // the one output has the name of -out
+  std::map<std::string, int> timesLike_;  // how many times have the same label
+  bool hasSeveralTables_ = false;
 };
-std::string build_output_name(const CAST_OPTIONS& options, const OutputNameParts& parts);
+
+// Of the outputs of -cp and -lp.
+struct ProfileNames {
+  std::string calibrationLayer;
+  std::string resultColumn, differenceColumn;  // its columns behind those of the input
+  std::string markerLayer;                     // chainages along the lines
+  std::string tableStem, tableEnd;             // of the tables' names: "stem_<line><end>.csv"
+};
+ProfileNames profileNames(const CAST_OPTIONS& options, const MESH_RESULT_TYPE& result);
 
 }  // namespace vortan::resultcast

@@ -26,7 +26,7 @@ struct OutputContext {
 
 std::unique_ptr<ResultOutput> openLayers(const OutputContext& context);
 std::unique_ptr<ResultOutput> openGrids(const OutputContext& context);
-std::unique_ptr<ResultOutput> openText(const OutputContext& context, const std::string& name);
+std::unique_ptr<ResultOutput> openText(const OutputContext& context);
 std::unique_ptr<ResultOutput> openProfiles(const OutputContext& context);
 
 void write_world_file(const std::string& tabFile);

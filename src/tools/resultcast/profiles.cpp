@@ -97,6 +97,7 @@ class Profiles : public ResultOutput {
       observations_.push_back({places.back(), hasNumbers_ ? layer.number(0) : std::nullopt,
                                layer.fields().size() > 1 ? layer.text(1) : ""});
     }
+    layer.checkFound("WARNING");
     layer.close();
     atObservations_.emplace(mesh_, std::move(places));
   }
@@ -112,6 +113,7 @@ class Profiles : public ResultOutput {
           {layer.text(0), layer.points(), chainagesAlong(layer.points()), places.size()});
       places.insert(places.end(), layer.points().begin(), layer.points().end());
     }
+    layer.checkFound("WARNING");
     layer.close();
     alongLines_.emplace(mesh_, places);
     for (std::size_t i = 0; i < places.size(); ++i) {
@@ -123,15 +125,6 @@ class Profiles : public ResultOutput {
 
   // ---- Values of one dataset
 
-  // Vectors count with their length.
-  static std::vector<float> nodeValues(const MESH_RESULT_TYPE& result) {
-    if (!result.isVector) return result.values;
-    std::vector<float> lengths(result.values.size());
-    std::ranges::transform(result.values, result.yValues, lengths.begin(),
-                           [](float u, float v) { return vector_length(u, v); });
-    return lengths;
-  }
-
   static std::optional<float> valueAt(const PointSamples& samples, std::size_t point,
                                       PointSamples::Of of, const std::vector<float>& values,
                                       const MESH_RESULT_TYPE& result) {
@@ -141,21 +134,7 @@ class Profiles : public ResultOutput {
   }
 
   ProfileForm usualForm(const MESH_RESULT_TYPE& result) const {
-    // "lines_x_h_Max": the input, the result and its time.
-    const std::string ending = joined("_", pathFileName(result.name),
-                                      result.timeLabel.empty() ? "" : "_", result.timeLabel);
-    const auto layerOf = [&](const DataName& input) {
-      DataName layer = input.beside(ending);
-      layer.stem = pathFileName(layer.stem);
-      return layer.text();
-    };
-    const std::string column = strToIdentifier(pathFileName(result.name));
-    ProfileForm form;
-    form.calibrationLayer = layerOf(options_.calibrationFile);
-    form.resultColumn = strLeft(column, 32);
-    form.differenceColumn = strLeft("diff_" + column, 32);
-    form.tableStem = DataName(options_.longProfileFile).baseName() + ending;
-    form.markerLayer = layerOf(options_.longProfileFile);
+    ProfileForm form{profileNames(options_, result)};
     if (options_.precisionDecimals) {
       form.decimals = options_.precisionDecimals;
       form.chainageWidth = options_.precisionWidth;
@@ -173,7 +152,7 @@ class Profiles : public ResultOutput {
       fields.push_back({column, GisFieldType::real});
     FeatureWriter layer(form.calibrationLayer, "P", fields);
     printLine("Searching for Points...\n");
-    const std::vector<float> values = nodeValues(result);
+    const std::vector<float> values = result.lengths();
     for (std::size_t i = 0; given.next("P"); ++i) {
       using enum PointSamples::Of;
       const std::optional<float> modelled =
@@ -193,19 +172,19 @@ class Profiles : public ResultOutput {
 
   void writeLongProfiles(const MESH_RESULT_TYPE& result, const ProfileForm& form) const {
     FeatureWriter markers(form.markerLayer, "L", {{"Distance", GisFieldType::real}});
-    const std::vector<float> values = nodeValues(result);
+    const std::vector<float> values = result.lengths();
     for (const ProfileLine& line : lines_) {
       writeMarkers(markers, line);
       std::vector<ProfilePoint> profile;
       for (std::size_t i = 0; i < line.points.size(); ++i)
-        profile.push_back(profilePoint(line.first + i, values, result));
+        profile.push_back(profilePoint(line.first + i, values, result, form));
       writeTable(form, pathFileName(result.name), line, profile, matchesOf(line, profile));
     }
     markers.close();
   }
 
   ProfilePoint profilePoint(std::size_t point, const std::vector<float>& values,
-                            const MESH_RESULT_TYPE& result) const {
+                            const MESH_RESULT_TYPE& result, const ProfileForm& form) const {
     using enum PointSamples::Of;
     const auto level = [&](PointSamples::Of of, auto levelOf) {
       return alongLines_->greatest(
@@ -227,6 +206,7 @@ class Profiles : public ResultOutput {
       p.invert = p.levels[1];
       if (options_.freeSurfaceOnly && p.channel && p.obvert)
         p.channel = std::min(*p.channel, *p.obvert);
+      if (form.capsGreatest) p.greatest = greater(p.ground, p.channel);
     }
     return p;
   }

@@ -2,19 +2,16 @@
 #pragma once
 
 #include <optional>
-#include <string>
 
+#include "tools/resultcast/output_names.h"
 #include "tools/resultcast/outputs.h"
 
 namespace vortan::resultcast {
 
-struct ProfileForm {
-  std::string calibrationLayer;
-  std::string resultColumn, differenceColumn;  // its columns behind those of the input
-  std::string markerLayer;                     // chainages along the lines
-  std::string tableStem, tableEnd;             // of the tables' names: "stem_<line><end>.csv"
+struct ProfileForm : ProfileNames {
   int chainageWidth = 15, chainageDecimals = 3;
   std::optional<int> decimals = 3;  // of the values; nothing: by their magnitude
+  bool capsGreatest = false;        // -fso lowers the greatest level, too
 };
 // One dataset at the points and along the lines of the options.
 void writeProfiles(const OutputContext& context, const MESH_RESULT_TYPE& result,

@@ -1,39 +1,10 @@
 #include "tools/resultcast/results.h"
 
-#include "common/files/paths.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
-#include "tools/resultcast/output_names.h"
 
 namespace vortan::resultcast {
-namespace {
-
-// The levels of the ground, which the mesh itself holds.
-class MeshLevels : public MeshResults {
- public:
-  MeshLevels(const CAST_OPTIONS& options, const MESH_2DM_TYPE& mesh)
-      : options_(options), mesh_(mesh) {}
-
-  bool next(MESH_RESULT_TYPE& result) override {
-    if (done_) return false;
-    done_ = true;
-    result.name =
-        options_.outputName.empty()
-            ? build_output_name(options_, {.base = pathStripExtension(options_.input) + ".2dm"})
-            : withExtension(options_.outputName, outputExtension(options_));
-    for (const MESH_NODE_TYPE& node : mesh_.nodes) result.values.push_back(node.z);
-    result.active.assign(mesh_.elements.size(), 1);
-    return true;
-  }
-
- private:
-  const CAST_OPTIONS& options_;
-  const MESH_2DM_TYPE& mesh_;
-  bool done_ = false;
-};
-
-}  // namespace
 
 bool MESH_RESULT_TYPE::isOf(std::string_view type) const {
   return strEqualNoCase(datasetName, type);
@@ -48,6 +19,12 @@ void MESH_RESULT_TYPE::setVectors(std::span<const float> pairs) {
   }
 }
 
+std::vector<float> MESH_RESULT_TYPE::lengths() const {
+  std::vector<float> lengths(values.size());
+  for (std::size_t i = 0; i < lengths.size(); ++i) lengths[i] = length(i);
+  return lengths;
+}
+
 std::vector<bool> wetNodes(const MESH_2DM_TYPE& mesh, const MESH_RESULT_TYPE& result) {
   std::vector<bool> wet(mesh.nodes.size());
   for (std::size_t i = 0; i < mesh.elements.size(); ++i) {
@@ -56,11 +33,6 @@ std::vector<bool> wetNodes(const MESH_2DM_TYPE& mesh, const MESH_RESULT_TYPE& re
       wet[static_cast<std::size_t>(node)] = true;
   }
   return wet;
-}
-
-std::unique_ptr<MeshResults> openMeshLevels(const CAST_OPTIONS& options,
-                                            const MESH_2DM_TYPE& mesh) {
-  return std::make_unique<MeshLevels>(options, mesh);
 }
 
 bool checkResultSize(const ResultSize& size, const CAST_OPTIONS& options,

@@ -1,4 +1,8 @@
-// -txt: for each time a line with it, then one line for each element with its mean value.
+// -txt: a table for each dataset. Each time begins with a line that holds it, then comes one line
+// for each element with its mean value.
+#include <cmath>
+#include <map>
+
 #include "common/files/rows.h"
 #include "common/files/text_files.h"
 #include "common/text/numbers.h"
@@ -9,18 +13,21 @@ namespace {
 
 class TextOutput : public ResultOutput {
  public:
-  TextOutput(const OutputContext& context, const std::string& name)
-      : mesh_(context.mesh), file_(name) {}
+  explicit TextOutput(const OutputContext& context) : mesh_(context.mesh) {}
 
   void write(const MESH_RESULT_TYPE& result) override {
-    file_->writeLine(strFromRealDp(result.time, 2));
-    writeRows(*file_, mesh_.elements.size(), [&](std::string& row, std::size_t i) {
+    // Those of a maximum and of the output times don't follow one another.
+    const OutputText& table = tables_.try_emplace(result.name, result.name).first->second;
+    table->writeLine(strFromRealDp(static_cast<float>(codeOf(result.time)), 2));
+    writeRows(*table, mesh_.elements.size(), [&](std::string& row, std::size_t i) {
       appendFixed(row, static_cast<std::int64_t>(i) + 1, 10);
       appendMean(row, result, i, result.values);
       if (result.isVector) appendMean(row, result, i, result.yValues);
     });
   }
-  void finish() override { file_.close(); }
+  void finish() override {
+    for (auto& [name, table] : tables_) table.close();
+  }
 
  private:
   void appendMean(std::string& row, const MESH_RESULT_TYPE& result, std::size_t i,
@@ -30,17 +37,17 @@ class TextOutput : public ResultOutput {
           return values[static_cast<std::size_t>(node)];
         });
     row += ',';
-    appendFixed(row, static_cast<double>(mean), 10, 2);
+    if (!std::isnan(mean)) appendFixed(row, static_cast<double>(mean), 10, 2);
   }
 
   const MESH_2DM_TYPE& mesh_;
-  OutputText file_;
+  std::map<std::string, OutputText> tables_;
 };
 
 }  // namespace
 
-std::unique_ptr<ResultOutput> openText(const OutputContext& context, const std::string& name) {
-  return std::make_unique<TextOutput>(context, name);
+std::unique_ptr<ResultOutput> openText(const OutputContext& context) {
+  return std::make_unique<TextOutput>(context);
 }
 
 }  // namespace vortan::resultcast

@@ -1,28 +1,52 @@
-// Times of results. Some datasets aren't of one time; a code in its place then tells what they are.
+// Times of results. Most datasets are of one moment. The others have a code in its place, which
+// tells what they are: the maximum, or how long a depth was exceeded. Readers make a kind of it.
 #pragma once
 
+#include <cstddef>
+#include <span>
 #include <string>
-
-#include "tools/resultcast/options.h"
+#include <string_view>
 
 namespace vortan::resultcast {
 
-inline constexpr float maximumCode = 99999.0F;
-inline constexpr float minimumCode = -99999.0F;
-inline constexpr float timeOfPeakCode = 99999.1F;
+struct ResultTime {
+  enum class Kind {
+    moment,
+    wholeRun,  // the dataset's own name tells more
+    maximum,
+    minimum,
+    peak,  // when the maximum occurred
+    levelPeak,
+    velocityPeak,
+    maximumValue,
+    maximumSource,
+    exceedance,  // when a depth was exceeded first
+    duration     // how long it was
+  };
+  Kind kind = Kind::moment;
+  double value = 0;  // of a moment, in the unit that the user types and sees; or the depth
 
-// A code as it stands in names of files: "Max", "time_exceed_0.10"; "" for a time. Those of
-// thresholds begin a name of their own.
-struct TimeCode {
-  std::string text;
-  bool isThreshold = false;
+  bool isMoment() const { return kind == Kind::moment; }
+  bool hasThreshold() const { return kind == Kind::exceedance || kind == Kind::duration; }
 };
-TimeCode timeCode(float time);
 
-// Files have hours. With -sec the user types and sees seconds.
-float shownTime(float time, const CAST_OPTIONS& options);
-// In hours, between a time of the file and the one that the user typed.
-double distanceFromTyped(double time, float typed, const CAST_OPTIONS& options);
-double timeTolerance(const CAST_OPTIONS& options, double usual);
+// From what stands in a file in place of a time. Moments are multiplied by `unit`.
+ResultTime timeFromCode(float code, double unit = 1);
+// The other way round. A moment is its own code.
+double codeOf(const ResultTime& time);
+// As it stands in names of files: "Max", "_tmax", "durn_above_0.10"; "" for a moment.
+std::string kindText(const ResultTime& time);
+
+// How many of the units that the user types and sees are one of the file's: with -sec these are
+// seconds, otherwise times stay as they are.
+double timeUnit(bool inSeconds, std::string_view fileUnit = "Hours");
+
+// Of equally near ones the first. It is in reach within the tolerance, or as exactly as single
+// precision tells times apart.
+struct NearestTime {
+  std::size_t place = 0;
+  bool isInReach = false;
+};
+NearestTime nearestTime(std::span<const ResultTime> times, double code, double tolerance);
 
 }  // namespace vortan::resultcast

@@ -4,7 +4,6 @@
 
 #include "common/text/numbers.h"
 #include "host/console.h"
-#include "tools/resultcast/times.h"
 
 namespace vortan::resultcast {
 namespace {
@@ -69,17 +68,33 @@ MESH_RESULT_TYPE xmdf_get_data_time(const XMDF_DATASET& data, std::size_t time, 
   return result;
 }
 
-std::size_t xmdf_find_closest_time(const std::vector<double>& times, float typed,
+std::vector<ResultTime> xmdf_get_times(const XMDF_DATASET_TYPE& dataset, const XMDF_DATASET& data,
+                                       bool inSeconds) {
+  using enum ResultTime::Kind;
+  const double unit = timeUnit(inSeconds, data.timeUnits());
+  ResultTime::Kind kind = moment;
+  if (data.times().size() == 1 && !dataset.isIn("Temporal"))
+    kind = dataset.isIn("Maximums") ? maximum : dataset.isIn("Minimums") ? minimum : wholeRun;
+  if (kind == maximum || kind == minimum) return {{kind}};
+  std::vector<ResultTime> times;
+  for (const double time : data.times())
+    times.push_back({kind, kind == moment ? time * unit : time});
+  return times;
+}
+
+std::size_t xmdf_find_closest_time(const std::vector<ResultTime>& times, double wanted,
                                    const CAST_OPTIONS& options) {
-  printLine("\nSearching XMDF dataset for specified output time: ", strFromReal(typed));
+  const auto text = [](double time) { return strFromReal(static_cast<float>(time)); };
+  printLine("\nSearching XMDF dataset for specified output time: ", text(wanted));
   if (times.empty()) failRun("ERROR - The XMDF dataset has no output times.");
-  const auto distance = [&](double time) { return distanceFromTyped(time, typed, options); };
-  const auto closest = std::ranges::min_element(times, {}, distance);
-  const std::string found = strFromReal(shownTime(static_cast<float>(*closest), options));
-  if (distance(*closest) > timeTolerance(options, 0.0001))
+  const double usualTolerance = 0.0001 * timeUnit(options.timesInSeconds);
+  const NearestTime nearest =
+      nearestTime(times, wanted, options.timeTolerance.value_or(usualTolerance));
+  const std::string found = text(codeOf(times[nearest.place]));
+  if (!nearest.isInReach)
     failRun(joined("ERROR - Closest time \"", found, "\" is not within time search tolerance"));
   printLine("   Found closest time: ", found);
-  return static_cast<std::size_t>(closest - times.begin());
+  return nearest.place;
 }
 
 }  // namespace vortan::resultcast

@@ -28,6 +28,13 @@ TEST(DatasetOperations, KeepTheFirstTimeOfAMaximum) {
   EXPECT_EQ(maximum.dataset.values, (Values{-3, 0}));
   EXPECT_EQ(maximum.dataset.yValues, (Values{-1, -1}));
 
+  // A node without a value has its first one as the maximum.
+  const float nan = std::nanf("");
+  maximum = {};
+  for (const float value : {nan, -2.5F, nan})
+    dataset_update_maximum(scalars(value, {value}), maximum);
+  EXPECT_EQ(maximum.dataset.values, Values{-2.5F});
+
   // Values of dry elements don't count.
   MESH_2DM_TYPE mesh;
   mesh.elements = {{.kind = 3, .nodes = {0, 1, 2}}, {.kind = 3, .nodes = {1, 2, 3}}};
@@ -83,6 +90,12 @@ TEST(DatasetOperations, AddTheTimeAboveAThreshold) {
   const Values expected{0.5F, 1, 2.0F / 3, 0};
   for (std::size_t i = 0; i < expected.size(); ++i) EXPECT_FLOAT_EQ(state.duration[i], expected[i]);
   EXPECT_EQ(state.active, (Flags{1, 0}));
+
+  state = {.threshold = 0.1F};
+  for (const float value : {std::nanf(""), 1.0F, 1.0F, std::nanf("")})
+    dataset_duration_above(state,
+                           scalars(static_cast<float>(state.previous.time.value) + 1, {value}));
+  EXPECT_EQ(state.duration, Values{1});
 }
 
 TEST(DatasetOperations, TellWhichRunIsWet) {

@@ -36,6 +36,12 @@ TEST(ProfilesBesideInput, NameOutputsAfterTheirLayers) {
             (Lines{"0|POINT (0 0)", "31.401|POINT (31 5)"}));
   const std::string table = folder.read("lines_reach_h.csv");
   EXPECT_NE(table.find("\n         0.0,0,,,,,,1234.5,,1234.5,,"), std::string::npos) << table;
+
+  // In a pipe that runs full, the greatest level, too, is that of its top.
+  options.freeSurfaceOnly = true;
+  calibration_and_long_profiles_mif({options, mesh}, result, "_fso");
+  EXPECT_NE(folder.read("lines_reach_fso.csv").find(",2,,2,2,,"), std::string::npos)
+      << folder.read("lines_reach_fso.csv");
 }
 
 }  // namespace

@@ -28,12 +28,14 @@ class ResultsWriter : public testing::Test, protected Resultcast {
 };
 
 TEST_F(ResultsWriter, WritesDatFiles) {
-  write("x_d.dat", {}, {scalars(1, x, {1, 0, 0}), scalars(-1, x, {1, 1, 1})});
+  write("x_d.dat", {},
+        {scalars(1, x, {1, 0, 0}), scalars(-1, x, {1, 1, 1}), scalars(-99999, x, {1, 1, 1})});
   const std::string name = std::string(42, 'n') + " end";
   EXPECT_EQ(folder.read("x_d.dat").substr(52, 40), "x_d" + std::string(37, ' '));
   ASSERT_EQ(run({"-mif", "x_d.dat"}).status, 0);
   EXPECT_EQ(featuresOf(folder.path("x_d_t1.0000.mif")), Lines{"3|POINT (0 0)"});
   EXPECT_TRUE(folder.has("x_d_MaxValue.mif"));
+  EXPECT_TRUE(folder.has("x_dMin.mif"));
 
   write("x_V.dat", {.datasetName = name, .isVector = true}, {vectors(1, x, y, {1, 0, 1})});
   EXPECT_EQ(folder.read("x_V.dat").substr(52, 40), name.substr(6));

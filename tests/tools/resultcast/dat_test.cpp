@@ -1,6 +1,8 @@
 // SMS .dat files: which times and flags count, names of outputs, layers and tables.
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "support/grids.h"
 #include "support/layers.h"
 #include "tools/resultcast/support.h"
@@ -28,6 +30,13 @@ TEST_F(ResultcastDat, WritesTheWetNodesWithTheirDepth) {
   EXPECT_EQ(featuresOf(folder.path("ground.mif")).size(), 4u);
   ASSERT_EQ(run({"-mif", "-ptsT", "-out", "channel", "x_h.dat"}).status, 0);
   EXPECT_EQ(featuresOf(folder.path("channel.mif")).size(), 3u);
+  EXPECT_EQ(run({"-mif", "-ptsC", "x_h.dat"}).errors,
+            "ERROR - No node of the mesh is left for the output layer.\n");
+  // Grids aren't made of nodes.
+  for (const char* types : {"-ptsT", "-ptsAll"}) {
+    ASSERT_EQ(run({"-asc", "-grid10", types, "-out", "grid", "x_h.dat"}).status, 0);
+    EXPECT_EQ(rowsOf(folder.path("grid.asc")), "0.7513 - - 2") << types;
+  }
 }
 
 TEST_F(ResultcastDat, DrawsVectorsAsArrowsAndSymbols) {
@@ -47,7 +56,21 @@ TEST_F(ResultcastDat, DrawsVectorsAsArrowsAndSymbols) {
   ASSERT_EQ(arrows.size(), 2u);
   // Its head's corners lie 15 degrees beside it, at a third of its length.
   EXPECT_EQ(arrows[1], "1|POLYGON ((10 5,10 -5,10.86273 -1.780247,9.13727 -1.780247,10 -5,10 5))");
+  // Of a fixed length, with a tail of a hundredth of it.
+  ASSERT_EQ(run({"-mif", "-arrow", "-sf-20", "-ttf.01", "-out", "fixed", "x_V.dat"}).status, 0);
+  EXPECT_TRUE(featuresOf(folder.path("fixed.mif"))[1].starts_with("1|POLYGON ((10.1 10.0,"));
   EXPECT_EQ(run({"-mif", "-arrow", "x_h.dat"}).status, 1);
+  // On a grid the columns have other names.
+  const struct {
+    const char* option;
+    std::string fields;
+  } cases[] = {
+      {"-arrow", "Velocity Real"},
+      {"-verbose", "Magnitude Real,Angle Real,X_component Real,Y_component Real,Bearing Real"}};
+  for (const auto& each : cases) {
+    ASSERT_EQ(run({"-mif", "-grid10", each.option, "-out", "grid", "x_V.dat"}).status, 0);
+    EXPECT_EQ(fieldsOf(folder.path("grid.mif")), each.fields);
+  }
 }
 
 TEST_F(ResultcastDat, KeepsTheLastFlagsAndTellsTimesApart) {
@@ -79,11 +102,12 @@ TEST_F(ResultcastDat, NamesOutputs) {
       {{"-asc", "-t1", "-out", "maps/flood.asc"}, "maps/flood.asc"},
       {{"-mif", "-t1", "-out", "flood.shp"}, "flood.shp.mid flood.shp.mif"},
       {{"-asc", "-grid10", "-out", "maps/flood"},
-       "maps/flood_t1.0000_g010.asc maps/flood_t2.5000_g010.asc maps/flood_t99999.1016_g010.asc "
+       "maps/flood_t1.0000_g010.asc maps/flood_t2.5000_g010.asc maps/flood_tmax_g010.asc "
        "xtime_exceed_0.30_g010.asc"},
       {{"-asc", "-grid10", "-sgs", "-sec", "-t3600"}, "x_h_t3600.0000.asc"},
-      {{"-asc", "-grid10", "-sgs", "-sec", "-tmax"}, "x_h_t99999.1016.asc"},
+      {{"-asc", "-grid10", "-sgs", "-sec", "-tmax"}, "x_h_tmax.asc"},
       {{"-asc", "-grid10", "-sgs", "-dttol0.6", "-t2"}, "x_h_t2.5000.asc"},
+      {{"-asc", "-grid10", "-sgs", "-dttol2", "-t2.4"}, "x_h_t2.5000.asc"},  // 1 is in reach, too
       {{"-txt"}, "x_h.txt"},
   };
   for (auto [options, files] : cases) {
@@ -92,6 +116,57 @@ TEST_F(ResultcastDat, NamesOutputs) {
   }
   EXPECT_EQ(run({"-asc", "-t1.2", "x_h.dat"}).errors,
             "ERROR - Could not find specified timestep in .dat file.\n");
+}
+
+TEST_F(ResultcastDat, NamesWhatIsNotOfOneMoment) {
+  writeMapInfoLayer(folder, "g", {"Level Float"}, {{"Point 5 5", "1"}});
+  const struct {
+    float code;
+    std::string grid, gauges;
+  } cases[] = {
+      {1, "x_h_t1.0000", "g_x_h_1"},
+      {99999, "x_hMax", "g_x_h_Max"},
+      {-99999, "x_hMin", "g_x_h_Min"},
+      {99999.1F, "x_h_tmax", "g_x_h_tmax"},
+      {900001, "x_h_time_hMax", "g_x_h_time_hMax"},
+      {100000.125F, "xtime_exceed_0.125", "g_x_h_time_exceed_0.125"},
+      {200000.1F, "xdurn_above_0.10", "g_x_h_durn_above_0.10"},
+      {200000.15F, "xdurn_above_0.15", "g_x_h_durn_above_0.15"},
+      {200002, "xdurn_above_2.00", "g_x_h_durn_above_2.00"},
+  };
+  for (const auto& each : cases) {
+    folder.write("x_h.dat", datFile({{each.code, levels}}));
+    EXPECT_EQ(outputs({"-asc", "-grid10", "-sgs", "x_h.dat"}), each.grid + ".asc");
+    EXPECT_EQ(outputs({"-cp", "g.mif", "x_h.dat"}), each.gauges + ".mid " + each.gauges + ".mif");
+  }
+}
+
+TEST_F(ResultcastDat, TakesNanForNoValue) {
+  const float nan = std::nanf("");
+  folder.write("x_d.dat", datFile({{0, {1, 1, 3, 1, nan, 3, 2, 2, 2}}}));
+  ASSERT_EQ(run({"-mif", "-out", "points", "x_d.dat"}).status, 0);
+  EXPECT_EQ(featuresOf(folder.path("points.mif")).size(), meshNodes - 1);
+  ASSERT_EQ(run({"-txt", "x_d.dat"}).status, 0);
+  EXPECT_EQ(folder.read("x_d.txt"), "0.00\n         1,\n         2,\n         3,      2.00\n");
+  writeMapInfoLayer(folder, "g", {"Level Float"}, {{"Point 9 9", "1"}, {"Point 32 2", "1"}});
+  ASSERT_EQ(run({"-cp", "g.mif", "x_d.dat"}).status, 0);
+  EXPECT_EQ(featuresOf(folder.path("g_x_d_0.mif")),
+            (Lines{"1|-99999|99999|POINT (9 9)", "1|2|1|POINT (32 2)"}));
+  writeMapInfoLayer(folder, "l", {"Name Char(9)"}, {{"Line 9 9 32 2", "\"a\""}});
+  ASSERT_EQ(run({"-lp", "l.mif", "x_d.dat"}).status, 0);
+  EXPECT_NE(folder.read("l_x_d_0_a.csv").find("\n          0.000,0.000,,,,,,,,,,\n"),
+            std::string::npos);
+
+  std::vector<float> flow(2 * meshNodes, 1);
+  flow[3] = nan;  // y of node 2
+  folder.write("x_V.dat", datFile({{0, flow}}, "", true));
+  for (const char* option : {"-verbose", "-arrow"}) {
+    ASSERT_EQ(run({"-mif", option, "-out", "flow", "x_V.dat"}).status, 0);
+    EXPECT_EQ(featuresOf(folder.path("flow.mif")).size(), meshNodes - 1);
+  }
+  folder.write("x_h.dat", datFile({{1, {5, nan, 7}}}, "", false, meshCells));
+  ASSERT_EQ(run({"-mif", "-cc", "-out", "cells", "x_h.dat"}).status, 0);
+  EXPECT_EQ(featuresOf(folder.path("cells.mif")).size(), 2u);
 }
 
 TEST_F(ResultcastDat, DoesNotMixAnglesOfBothSigns) {
@@ -130,6 +205,16 @@ TEST_F(ResultcastDat, RefusesWhatItCannotConvert) {
   folder.write("x_h.dat", datFile({{1, {1, 2}}}, "", false, 2));
   EXPECT_EQ(run({"-mif", "x_h.dat"}).errors,
             "ERROR - Number of nodes in .dat file is different to .2dm file.\n");
+  std::string wide = whole;
+  wide[24] = 4;
+  folder.write("x_h.dat", wide);
+  EXPECT_EQ(run({"-mif", "x_h.dat"}).errors,
+            "ERROR - Flags in x_h.dat have 4 bytes: only those of 1 can be read.\n");
+  wide = whole;
+  wide[16] = 8;
+  folder.write("x_h.dat", wide);
+  EXPECT_EQ(run({"-mif", "x_h.dat"}).errors,
+            "ERROR - Real numbers in x_h.dat have 8 bytes: only those of 4 can be read.\n");
   EXPECT_EQ(run({"-txt", "x.2dm"}).status, 1);
   EXPECT_EQ(run({"-mif", "missing.dat"}).status, 1);
   EXPECT_EQ(run({"x_h.dat"}).errors, "ERROR - No output format flag specified.\n");

@@ -49,7 +49,7 @@ TEST_F(ResultcastProfiles, KnowTheSidesOfNineNodes) {
   folder.write("n_h.dat", datFile({{1, {0, 5, 10, 11, 10, 5, 0, 0, 5}, {1, 1, 1}}}));
   writeMapInfoLayer(folder, "gauges", {"Level Float"}, {{"Point 10.5 5", "10"}});
   ASSERT_EQ(run({"-cp", "gauges.mif", "n_h.dat"}).status, 0);
-  EXPECT_EQ(featuresOf(folder.path("gauges_n_h_1..mif")), Lines{"10|10.5|0.5|POINT (10.5 5.0)"});
+  EXPECT_EQ(featuresOf(folder.path("gauges_n_h_1.mif")), Lines{"10|10.5|0.5|POINT (10.5 5.0)"});
 }
 
 TEST_F(ResultcastProfiles, FollowLines) {
@@ -81,6 +81,16 @@ TEST_F(ResultcastProfiles, FollowLines) {
   EXPECT_EQ(run({"-lp", "lines.mif", "-lpmd1e-6", "x_h.dat"}).status, 1);
 }
 
+TEST_F(ResultcastProfiles, SayWhatTheyPassOver) {
+  writeMapInfoLayer(folder, "mixed", {"Level Float"},
+                    {{"Line 0 0 1 1", "1"}, {"Multipoint 2\n1 1\n2 2", "1"}, {"Point 5 5", "1"}});
+  EXPECT_TRUE(run({"-cp", "mixed.mif", "-max", "x_h.dat"})
+                  .printed("WARNING - Passed over: 1 MULTIPOINT, 1 LINE"));
+  writeMapInfoLayer(folder, "points", {"Level Float"}, {{"Point 5 5", "1"}});
+  EXPECT_EQ(run({"-lp", "points.mif", "-max", "x_h.dat"}).errors,
+            "ERROR - No lines found in points.mif\n");
+}
+
 TEST_F(ResultcastProfiles, LeaveTheGeoPackageOfTheirLinesAlone) {
   writeMapInfoLayer(folder, "v1.2", {"Name Char(20)"}, {{"Line 0 0 10 0", "\"a\""}});
   convertLayer(folder.path("v1.2.mif"), folder.path("in.gpkg"));
@@ -97,6 +107,9 @@ TEST_F(ResultcastProfiles, GeoReferenceAnImage) {
                "  (1800,2000) (800,0) Label \"Pt 2\",\n  (1800,1400) (800,600) Label \"Pt 3\"\n");
   ASSERT_EQ(run({"-wld", "x.tab"}).status, 0);
   EXPECT_EQ(folder.read("x.wld"), "1\n0\n0\n-1\n1000\n2000\n");
+  // By points that somebody chose: their first one isn't the image's corner.
+  folder.write("x.tab", "type \"raster\"\n(1,9) (1,1)\n(7,9) (7,1)\n(7,5) (7,5)\n");
+  EXPECT_EQ(run({"-wld", "x.tab"}).status, 1);
   folder.write("x.tab", "!table\n  type native\n");
   EXPECT_EQ(run({"-wld", "x.tab"}).status, 1);
 }

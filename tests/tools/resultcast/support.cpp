@@ -43,10 +43,10 @@ std::string mesh() {
 }
 
 std::string datFile(const std::vector<DatStep>& steps, const std::string& name, bool isVector,
-                    std::int32_t valueCount) {
+                    std::int32_t valueCount, std::int32_t cellCount) {
   std::string bytes;
-  for (const std::int32_t card : {3000, 100, 3, 110, 4, 120, 1, isVector ? 140 : 130, 170,
-                                  valueCount, 180, static_cast<std::int32_t>(meshCells), 190})
+  for (const std::int32_t card :
+       {3000, 100, 3, 110, 4, 120, 1, isVector ? 140 : 130, 170, valueCount, 180, cellCount, 190})
     append(bytes, card);
   bytes += name + std::string(40 - name.size(), ' ');
   for (const DatStep& step : steps) {
@@ -63,7 +63,7 @@ std::string datFile(const std::vector<DatStep>& steps, const std::string& name, 
 resultcast::MESH_RESULT_TYPE scalars(float time, const std::vector<float>& values,
                                      const std::vector<std::uint8_t>& active) {
   resultcast::MESH_RESULT_TYPE result;
-  result.time = time;
+  result.time = resultcast::timeFromCode(time);
   result.values = values;
   result.active = active;
   return result;

@@ -26,7 +26,8 @@ struct DatStep {
   std::vector<std::uint8_t> wet{};  // none: the file has no flags for this time
 };
 std::string datFile(const std::vector<DatStep>& steps, const std::string& name = "",
-                    bool isVector = false, std::int32_t valueCount = meshNodes);
+                    bool isVector = false, std::int32_t valueCount = meshNodes,
+                    std::int32_t cellCount = meshCells);
 
 // Datasets as the readers give them.
 resultcast::MESH_RESULT_TYPE scalars(float time, const std::vector<float>& values,

@@ -78,6 +78,60 @@ TEST_F(ResultcastXmdf, ReadsValuesAndFlags) {
   EXPECT_EQ(rowsOf(folder.path("v.asc")), "270 270 - 270");
 }
 
+TEST_F(ResultcastXmdf, KnowsWhatTimesAre) {
+  using Groups = std::vector<std::pair<std::string, std::vector<double>>>;
+  const Groups depths{{"run/Temporal/Depth", {0, 60}}}, single{{"run/Temporal/Depth", {5}}};
+  const Groups speeds{{"run/Maximums/Velocity", {99999}},
+                      {"run/Temporal/Velocity", {0, 1}},
+                      {"run/Temporal/Vector Velocity", {0, 1}}};
+  const struct {
+    const Groups& groups;
+    std::string units;
+    std::vector<std::string> options;
+    std::string files;
+  } cases[] = {
+      {depths, "Hours", {"-asc", "-typed", "-sec", "-t216000"}, "s_d_t216000.0000.asc"},
+      {depths, "Minutes", {"-asc", "-typed", "-sec", "-t3600"}, "s_d_t3600.0000.asc"},
+      {depths, "Seconds", {"-asc", "-typed", "-sec", "-t60"}, "s_d_t60.0000.asc"},
+      {depths, "Seconds", {"-asc", "-typed", "-t60"}, "s_d_t60.0000.asc"},
+      {single, "Hours", {"-asc", "-typed", "-t5"}, "s_d_t5.0000.asc"},
+      {single,
+       "Hours",
+       {"-asc", "-typed", "-t7"},
+       "status 1ERROR - Closest time \"5.\" is not within time search tolerance\n"},
+      // Vectors go before scalars, but only where there are some.
+      {speeds, "Hours", {"-asc", "-typev", "-max"}, "s_v_Max.asc"},
+      {speeds, "Hours", {"-asc", "-typev", "-t1"}, "s_vvec_t1.0000.asc"},
+      {depths, "Hours", {"-txt", "-typed", "-t0"}, "s_d.txt"},
+  };
+  for (auto [groups, units, options, files] : cases) {
+    XFTWRAPPER file = resultcast::xft_create_file(folder.path("s.xmdf"), true);
+    for (const auto& [path, times] : groups) {
+      const bool isVector = path.find("Vector") != std::string::npos;
+      const XFTWRAPPER group =
+          (isVector ? resultcast::xft_create_vector_dataset
+                    : resultcast::xft_create_scalar_dataset)(file, path, {.times = units}, 0);
+      const std::vector<float> values((isVector ? 2 : 1) * meshNodes, 1);
+      for (const double time : times)
+        isVector ? xft_write_vector_timestep(group, time, 2, values)
+                 : xft_write_scalar_timestep(group, time, values);
+    }
+    file.release();
+    options.insert(options.end(), {"-sgs", "-2dm", "x.2dm", "s.xmdf"});
+    if (options[0] == "-asc") options.push_back("-grid10");
+    EXPECT_EQ(outputs(options), files) << options[2] << units;
+  }
+}
+
+TEST_F(ResultcastXmdf, WritesATableForEachDataset) {
+  EXPECT_EQ(outputs({"-txt", "-folderTemporal", "-t0", "x.xmdf"}),
+            "x.txt_R.dbf x.txt_R.shp x.txt_R.shx xTemporalMud.txt x_h.txt x_vvec.txt");
+  // Those of one are in one, with the maximum's code in place of a time.
+  ASSERT_EQ(run({"-txt", "-typeh", "-tAll", "x.xmdf"}).status, 0);
+  const std::string table = folder.read("x_h.txt");
+  EXPECT_TRUE(table.starts_with("99999.00\n") && table.find("\n1.50\n") != std::string::npos);
+}
+
 TEST_F(ResultcastXmdf, WritesInundationBesideTheTable) {
   EXPECT_EQ(outputs({"-txt", "-typeh", "-max", "x.xmdf"}),
             "x_h.txt x_h.txt_R.dbf x_h.txt_R.shp x_h.txt_R.shx");
@@ -90,6 +144,15 @@ TEST_F(ResultcastXmdf, WritesInundationBesideTheTable) {
   ASSERT_EQ(run({"-txt", "-typev", "-t0", "x.xmdf"}).status, 0);
   EXPECT_EQ(featuresOf(folder.path("x_v.txt_R.shp"))[0],
             "1||2.5|POLYGON ((0 0,0 10,10 10,10 0,0 0))");
+}
+
+TEST_F(ResultcastXmdf, WritesNoLayerWithoutContent) {
+  // Layers have both components, whatever the option says.
+  EXPECT_EQ(outputs({"-mif", "-typeV", "-t0", "-vx", "x.xmdf"}),
+            "x_vvec_t0.0000.mid x_vvec_t0.0000.mif");
+  EXPECT_EQ(outputs({"-mif", "-typeAll", "-t0", "-arrow", "x.xmdf"}),
+            "x_vvec_t0.0000.mid x_vvec_t0.0000.mif");
+  EXPECT_TRUE(outputs({"-mif", "-typeh", "-t0", "-arrow", "x.xmdf"}).starts_with("status 1"));
 }
 
 TEST_F(ResultcastXmdf, SaysWhatIsMissing) {
