@@ -85,10 +85,7 @@ class GriddedOutput : public ResultOutput {
       return directions;
     }
     printLine("\nVector input and raster output, converting vectors to scalar...");
-    std::vector<float> speeds(result.values.size());
-    std::ranges::transform(result.values, result.yValues, speeds.begin(),
-                           [](float u, float v) { return std::sqrt(u * u + v * v); });
-    return interpolated(speeds, result);
+    return interpolated(result.lengths(), result);
   }
 
   int decimalsFor(const MESH_RESULT_TYPE& result, std::span<const float> cells) const {
@@ -121,7 +118,7 @@ class GriddedOutput : public ResultOutput {
     if (result.isVector) yCells = interpolated(result.yValues, result).values;
     const std::string name = strLeft(strToIdentifier(result.datasetName), 20);
     FeatureWriter layer(result.name, options_.vectorOutput && result.isVector ? "R" : "P",
-                        result.isVector ? vectors_->fields(name)
+                        result.isVector ? vectors_->fields(options_.verbose ? "Magnitude" : name)
                                         : std::vector<GisField>{{name, GisFieldType::real}});
     if (!result.isVector) layer.style("    Symbol (50,16711680,10,\"MapInfo Symbols\",0,0)");
     printLine("\n\nWriting gridded .mif or .shp files...");

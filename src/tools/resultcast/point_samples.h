@@ -2,6 +2,7 @@
 #pragma once
 
 #include <array>
+#include <cmath>
 #include <optional>
 #include <span>
 #include <vector>
@@ -65,7 +66,8 @@ class PointSamples {
       for (const std::int32_t corner : corners) triangle.valueC += valueAt(corner);
       triangle.valueC /= 4;
     }
-    return interpolate_triangle(point, triangle);
+    const std::optional<float> value = interpolate_triangle(point, triangle);
+    return value && std::isnan(*value) ? std::nullopt : value;
   }
 
   const MESH_2DM_TYPE& mesh_;

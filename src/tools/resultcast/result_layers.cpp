@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "common/files/run.h"
 #include "common/geometry/angles.h"
 #include "common/gis/features.h"
 #include "common/text/numbers.h"
@@ -29,9 +30,14 @@ class ResultLayers : public ResultOutput {
     if (options_.regionOutput) return writeRegions(result);
     if (options_.vectorOutput && !result.isVector) {
       printLine("\nWARNING - Unable to write -vector or -arrow output for scalar dataset.");
-      printLine("   Skipping...");
+      return printLine("   Skipping...");
     }
     writePoints(result);
+    hasPoints_ = true;
+  }
+  void finish() override {
+    if (options_.vectorOutput && !hasPoints_)
+      failRun("ERROR - No vector dataset found for -vector or -arrow output.");
   }
 
  private:
@@ -43,18 +49,21 @@ class ResultLayers : public ResultOutput {
 
   std::vector<GisField> fieldsOf(const MESH_RESULT_TYPE& result) const {
     const std::string name = strLeft(strToIdentifier(result.datasetName), 32);
-    if (result.isVector) return vectors_.fields(name);
+    if (result.isVector)
+      return vectors_.fields(options_.vectorOutput && !options_.verbose ? "Value" : name);
     constexpr GisFieldType real = GisFieldType::real;
-    if (options_.vectorOutput) return {{"Value", real}};
     if (result.isOf("Water Level"))
       return {{"WaterLevel", real}, {"GroundLevel", real}, {"Depth", real}};
     return {{name, real}};
   }
 
+  // A node whose value is NaN has none.
   void writePoints(const MESH_RESULT_TYPE& result) const {
+    if (std::ranges::all_of(mesh_.nodes, &MESH_NODE_TYPE::removed))
+      failRun("ERROR - No node of the mesh is left for the output layer.");
     const bool isLevel = result.isOf("Water Level");
     const bool hasCutOff = !result.isVector && (isLevel || result.isOf("Depth"));
-    if (hasCutOff && !options_.vectorOutput) {
+    if (hasCutOff) {
       printLine("\n", isLevel ? "Water level output detected - " : "Depth output detected- ",
                 "Setting cutoff depth of: ", strFromReal(options_.cutoffDepth));
       printLine("  Can be modified with -cd<depth> option.");
@@ -65,11 +74,11 @@ class ResultLayers : public ResultOutput {
     const std::vector<bool> wet = wetNodes(mesh_, result);
     for (std::size_t i = 0; i < mesh_.nodes.size(); ++i) {
       const MESH_NODE_TYPE& node = mesh_.nodes[i];
-      if (node.removed || !wet[i]) continue;
+      if (node.removed || !wet[i] || std::isnan(result.length(i))) continue;
       const float number = result.values[i];
       if (result.isVector) {
         vectors_.write(layer, node.point(), number, result.yValues[i]);
-      } else if (!options_.vectorOutput) {
+      } else {
         const float depth = isLevel ? number - node.z : number;
         if (hasCutOff && depth < options_.cutoffDepth) continue;
         if (isLevel) {
@@ -93,16 +102,17 @@ class ResultLayers : public ResultOutput {
                 element, [&](std::int32_t node) { return values[static_cast<std::size_t>(node)]; });
           };
           const float number = mean(result.values);
+          const float y = result.isVector ? mean(result.yValues) : 0;
+          if (std::isnan(number + y)) return;
           GisRecord record{value(number, 10)};
           if (result.isVector) {
-            record = vectors_.record(number, mean(result.yValues));
+            record = vectors_.record(number, y);
           } else if (result.isOf("Water Level")) {
             const float ground = elementValue(element, [&](std::int32_t node) {
               return mesh_.nodes[static_cast<std::size_t>(node)].z;
             });
-            const float depth = number - ground;
             record.add(value(ground, 10));
-            record.add(value(element.kind == 3 ? std::max(depth, 0.0F) : depth, 10));
+            record.add(value(std::max(number - ground, 0.0F), 10));
           }
           layer.write(GisKind::region, ring, record);
         });
@@ -118,18 +128,18 @@ class ResultLayers : public ResultOutput {
       fields.push_back({"Value", real});
     }
     FeatureWriter layer(result.name, "R", fields);
-    forEachWetElement(
-        result, [&](std::size_t i, const MESH_ELEMENT_TYPE&, const std::vector<Point>& ring) {
-          const GisValue number(static_cast<std::int64_t>(i) + 1, 10);
-          if (result.isVector) {
-            const float u = result.values[i], v = result.yValues[i];
-            const float angle = atan2Degrees(static_cast<double>(v), static_cast<double>(u));
-            layer.write(GisKind::region, ring,
-                        {number, value(std::sqrt(u * u + v * v), 10), value(angle, 10)});
-          } else {
-            layer.write(GisKind::region, ring, {number, value(result.values[i], 10)});
-          }
-        });
+    forEachWetElement(result, [&](std::size_t i, const MESH_ELEMENT_TYPE&,
+                                  const std::vector<Point>& ring) {
+      if (std::isnan(result.length(i))) return;
+      const GisValue number(static_cast<std::int64_t>(i) + 1, 10);
+      if (result.isVector) {
+        const float angle = atan2Degrees(static_cast<double>(result.yValues[i]),
+                                         static_cast<double>(result.values[i]));
+        layer.write(GisKind::region, ring, {number, value(result.length(i), 10), value(angle, 10)});
+      } else {
+        layer.write(GisKind::region, ring, {number, value(result.values[i], 10)});
+      }
+    });
     layer.close();
   }
 
@@ -148,6 +158,7 @@ class ResultLayers : public ResultOutput {
   const CAST_OPTIONS& options_;
   const MESH_2DM_TYPE& mesh_;
   const VectorObjects vectors_;
+  bool hasPoints_ = false;
 };
 
 }  // namespace

@@ -38,22 +38,13 @@ VectorObjects::VectorObjects(const CAST_OPTIONS& options, double unitLength)
             " arrow head slant of ", strFromReal(slant_));
 }
 
-std::vector<GisField> VectorObjects::fields(const std::string& name) const {
-  std::vector<GisField> fields;
-  const auto add = [&](std::string_view field) {
-    fields.push_back({std::string(field), GisFieldType::real});
-  };
-  if (options_.verbose) {
-    for (const std::string_view field :
-         {std::string_view(name), std::string_view("Angle"), std::string_view("X_component"),
-          std::string_view("Y_component"), std::string_view("Bearing")})
-      add(field);
-  } else if (options_.vectorOutput) {
-    add("Value");
-  } else {
-    add(name);
-    add("Angle");
-  }
+std::vector<GisField> VectorObjects::fields(std::string_view ofSpeed) const {
+  constexpr GisFieldType real = GisFieldType::real;
+  std::vector<GisField> fields{{std::string(ofSpeed), real}};
+  if (options_.verbose || !options_.vectorOutput) fields.push_back({"Angle", real});
+  if (options_.verbose)
+    for (const char* name : {"X_component", "Y_component", "Bearing"})
+      fields.push_back({name, real});
   return fields;
 }
 
@@ -90,8 +81,9 @@ void VectorObjects::write(FeatureWriter& layer, Point place, float u, float v) c
 // From the tail to the tip, with a head of a third of its length. A tail that has a thickness ends
 // a little behind the head's corners.
 std::vector<Point> VectorObjects::arrow(Point place, float speed, float angle) const {
-  const float size = options_.vectorLength > 0 ? options_.vectorLength : speed;
-  const float length = options_.vectorLength > 0 ? size : size * scale_;
+  const bool isFixed = options_.vectorLength > 0;
+  const float size = isFixed ? options_.vectorLength : speed, scale = isFixed ? 1 : scale_;
+  const float length = size * scale;
   const auto from = [](Point start, float direction, float distance) {
     return Point{start.x + static_cast<double>(cosDegrees(direction) * distance),
                  start.y + static_cast<double>(sinDegrees(direction) * distance)};
@@ -104,7 +96,7 @@ std::vector<Point> VectorObjects::arrow(Point place, float speed, float angle) c
   if (options_.tailFactor == 0) return {tail, tip, left, right, tip, tail};
 
   const float thickness =
-      options_.tailFactor < 0 ? -options_.tailFactor : options_.tailFactor * scale_ * size;
+      options_.tailFactor < 0 ? -options_.tailFactor : options_.tailFactor * scale * size;
   const Point neck = from(place, angle, length / 2 * (10.0F / 27.0F));
   const auto beside = [&](Point point, float side) {
     return from(point, angle + 90, side * thickness / 2);

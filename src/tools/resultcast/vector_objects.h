@@ -14,7 +14,7 @@ class VectorObjects {
   // `unitLength`: of an arrow for a speed of 1, in map units; 0 when no cell size tells it.
   VectorObjects(const CAST_OPTIONS& options, double unitLength);
 
-  std::vector<GisField> fields(const std::string& name) const;
+  std::vector<GisField> fields(std::string_view ofSpeed) const;
   // The values for these fields, from the components of the vector.
   GisRecord record(float u, float v) const;
   void write(FeatureWriter& layer, Point place, float u, float v) const;

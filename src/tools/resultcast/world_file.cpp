@@ -45,10 +45,12 @@ void write_world_file(const std::string& tabFile) {
     if (!tab->readLine(line) || !readControlPoint(line, point)) failRun(problems);
   tab.close();
 
-  // The first point is the image's origin, the second one lies in its row and the third one in the
-  // column of the second.
+  // The first point is the image's corner, the second one lies in its row and the third one in the
+  // column of the second. Images that were registered by hand have others.
   const auto& [first, second, third] = points;
-  if (second.column == 0 || third.row == 0) failRun(problems);
+  if (first.column != 0 || first.row != 0 || second.column == 0 || second.row != 0 ||
+      third.row == 0)
+    failRun(problems);
   OutputText world(pathStripExtension(tabFile) + ".wld");
   for (const double value : {(second.x - first.x) / second.column, 0.0, 0.0,
                              (third.y - second.y) / third.row, first.x, first.y})

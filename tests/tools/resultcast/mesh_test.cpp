@@ -55,6 +55,18 @@ TEST_F(ResultcastMesh, IsReadInEachForm) {
   }
 }
 
+TEST_F(ResultcastMesh, OfNineNodesGivesRegionsWithTheirDepth) {
+  const std::string node = " 0 0 0 0\n";
+  folder.write("n.2dm", meshHeader() + "E9Q 1 1 2 3 4 5 6 7 8 9 1 1 1 0\nE3T 2 1 2 9 1 0 0 0 S\n" +
+                            "ND 1 0 0 4" + node + "ND 2 5 0 4" + node + "ND 3 10 0 4" + node +
+                            "ND 4 10 5 4" + node + "ND 5 10 10 4" + node + "ND 6 5 10 4" + node +
+                            "ND 7 0 10 4" + node + "ND 8 0 5 4" + node + "ND 9 5 5 4" + node);
+  folder.write("n_h.dat", datFile({{1, std::vector<float>(9, 3), {1, 1}}}, "", false, 9, 2));
+  ASSERT_EQ(run({"-mif", "-region", "-out", "n", "n_h.dat"}).status, 0);
+  EXPECT_EQ(featuresOf(folder.path("n.mif")), (Lines{"3|4|0|POLYGON ((0 0,10 0,10 10,0 10,0 0))",
+                                                     "3|4|0|POLYGON ((0 0,5 5,5 0,0 0))"}));
+}
+
 TEST_F(ResultcastMesh, IsRefusedWhenItIsDamaged) {
   const std::string good = "MESH2D\nND 1 0 0 1\nND 2 10 0 2\nND 3 10 10 3\n";
   const struct {
