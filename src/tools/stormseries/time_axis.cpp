@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <numeric>
 
 #include "common/files/run.h"
 #include "common/text/numbers.h"
@@ -15,9 +16,8 @@ namespace {
 constexpr double sameTime = 0.001;  // minutes; tables show 0.01
 constexpr double second = 1.0 / 60;
 
-// How far a time is from the nearest multiple of a step.
-double distance(double time, double step) {
-  return std::abs(time - step * std::round(time / step));
+[[noreturn]] void refuseRange() {
+  failRun("ERROR - The times of the series are too far apart for a table.");
 }
 
 // Series of one table share their times.
@@ -29,22 +29,29 @@ std::vector<Times*> differentTimes(const std::vector<Series>& series) {
   return different;
 }
 
-// The greatest step that leads from one time to each other, as Euclid finds it. 0 when all are the
-// same.
-double commonStep(const std::vector<Times*>& all) {
-  const double start = all.front()->front();
-  double step = 0;
+// The first time, and the greatest step that leads from it to each other; 0 when all are the same.
+// Times are whole seconds here or, where one lies between two, the hundredths of a minute that
+// tables show, so that no rounding adds up.
+TimeAxis commonAxis(const std::vector<Times*>& all) {
+  int partsOfMinute = 60;
+  double start = INFINITY;
   for (const Times* times : all) {
-    for (const double time : *times) {
-      double rest = step > 0 ? distance(time - start, step) : std::abs(time - start);
-      while (rest > sameTime) {
-        const double last = step;
-        step = rest;
-        rest = last > 0 ? distance(last, step) : 0;
-      }
-    }
+    start = std::min(start, times->front());
+    for (const double time : *times)
+      if (std::abs(time * 60 - std::round(time * 60)) > 0.01) partsOfMinute = 100;
   }
-  return step;
+  const auto whole = [&](double time) {
+    if (!(std::abs(time) < 1e12)) refuseRange();
+    return std::llround(time * partsOfMinute);
+  };
+  const std::int64_t first = whole(start);
+  std::int64_t step = 0;
+  for (const Times* times : all)
+    for (const double time : *times)
+      if (const std::int64_t behind = whole(time) - first; step == 0 || behind % step != 0)
+        step = std::gcd(step, behind);
+  return {.start = static_cast<double>(first) / partsOfMinute,
+          .step = static_cast<double>(step) / partsOfMinute};
 }
 
 double smallestGap(const std::vector<Times*>& all) {
@@ -95,11 +102,16 @@ int stepBeforeRounding(const std::vector<Times*>& all, double roundedTo) {
 }
 
 // What the times were rounded to, as far as their common step shows it: hours with two or three
-// decimals, or less than a table shows. 0 for others.
+// decimals give steps like 4.8 minutes, others less than a table shows. 0 when it is a usual one.
 double roundingOf(double step) {
+  const auto isWhole = [&](double unit) {
+    return std::abs(step - unit * std::round(step / unit)) < sameTime;
+  };
+  if (step <= 0.01) return 0.01;
+  if (isWhole(0.5)) return 0;
   for (const double unit : {0.6, 0.06})
-    if (std::abs(step - unit) < sameTime) return unit;
-  return step < 0.01 + sameTime ? 0.01 : 0;
+    if (isWhole(unit)) return unit;
+  return 0;
 }
 
 void requireRisingTimes(const std::vector<Series>& series) {
@@ -118,35 +130,34 @@ double coarserStep(double range) {
   return 24 * 60;
 }
 
-// Where the points of a series lie between the rows.
+// Where the points of a series lie.
 struct Places {
   RowRange rows;
-  std::vector<double> points;  // in rows; empty when each row has its point
+  std::vector<std::int64_t> points;  // in parts of a step; empty when each row has its point
 };
 
 Places findPlaces(const Times& times, const TimeAxis& axis) {
   Places places;
-  const double step = axis.step > 0 ? axis.step : 1;
   bool eachRow = true;
   for (const double time : times) {
-    double row = (time - axis.start) / step;
-    if (std::abs(row - std::round(row)) * step < 2 * sameTime) row = std::round(row);
-    if (places.points.empty()) places.rows.first = static_cast<std::int64_t>(std::round(row));
-    eachRow &= row == static_cast<double>(places.rows.first + std::ssize(places.points));
-    places.points.push_back(row);
+    const double row = (time - axis.start) / axis.step;
+    places.points.push_back(std::llround(row * static_cast<double>(axis.parts)));
+    eachRow &= places.points.back() == places.points.front() + std::ssize(places.points) - 1;
   }
-  places.rows.last = static_cast<std::int64_t>(std::round(places.points.back()));
-  if (eachRow) places.points.clear();
+  const auto nearestRow = [&](std::int64_t point) { return (point + axis.parts / 2) / axis.parts; };
+  places.rows = {nearestRow(places.points.front()), nearestRow(places.points.back())};
+  if (eachRow && axis.parts == 1) places.points.clear();
   return places;
 }
 
 // Between two points on a straight line. Of points with one time the highest counts.
-std::vector<float> valuesAtRows(const std::vector<float>& values, const Places& places) {
-  const std::vector<double>& points = places.points;
+std::vector<float> valuesAtRows(const std::vector<float>& values, const Places& places,
+                                std::int64_t parts) {
+  const std::vector<std::int64_t>& points = places.points;
   std::vector<float> result;
   std::size_t next = 0;  // the first point that isn't before the row
   for (std::int64_t i = places.rows.first; i <= places.rows.last; ++i) {
-    const auto row = static_cast<double>(i);
+    const std::int64_t row = i * parts;
     while (next < points.size() && points[next] < row) ++next;
     if (next < points.size() && points[next] == row) {
       float highest = values[next];
@@ -157,7 +168,8 @@ std::vector<float> valuesAtRows(const std::vector<float>& values, const Places& 
       result.push_back(values[next == 0 ? 0 : next - 1]);
     } else {
       const double before = values[next - 1];
-      const double part = (row - points[next - 1]) / (points[next] - points[next - 1]);
+      const double part = static_cast<double>(row - points[next - 1]) /
+                          static_cast<double>(points[next] - points[next - 1]);
       result.push_back(static_cast<float>(before + part * (values[next] - before)));
     }
   }
@@ -169,7 +181,7 @@ std::vector<float> valuesAtRows(const std::vector<float>& values, const Places& 
 double restoreRoundedTimes(const std::vector<Series>& series, double roundedTo) {
   const std::vector<Times*> all = differentTimes(series);
   if (all.empty()) return 0;
-  if (roundedTo == 0) roundedTo = roundingOf(commonStep(all));
+  if (roundedTo == 0) roundedTo = roundingOf(commonAxis(all).step);
   if (roundedTo == 0) return 0;
   const double step = stepBeforeRounding(all, roundedTo) * second;
   if (step == 0) return 0;
@@ -190,16 +202,18 @@ TimeAxis findTimeAxis(const std::vector<Series>& series, double knownStep) {
     end = std::max(end, times->back());
     mostPoints = std::max(mostPoints, times->size());
   }
-  if (knownStep <= 0) axis.step = commonStep(all);
+  if (knownStep <= 0) axis = commonAxis(all);
   if (axis.step <= 0)
     failRun(
         "ERROR - Cannot determine time increment as first time series has less than two values");
-  double steps = std::round((end - axis.start) / axis.step);
-  if (steps > static_cast<double>(mostPoints) && (steps > 1e6 || axis.step < second)) {
-    axis.step = coarserStep(end - axis.start);
-    steps = std::round((end - axis.start) / axis.step);
+  const double range = end - axis.start;
+  const double mostSteps = std::max(1e6, static_cast<double>(mostPoints));
+  if (range / axis.step > mostSteps) {
+    axis.step = coarserStep(range);
+    axis.parts = std::llround(axis.step / second) * 100;
   }
-  if (!(steps < 1e8)) failRun("ERROR - The times of the series are too far apart for a table.");
+  const double steps = std::round(range / axis.step);
+  if (!(steps <= mostSteps)) refuseRange();
   axis.rows = static_cast<std::int64_t>(steps) + 1;
   if (const double gap = smallestGap(all) / axis.step; gap > 1 && gap < steps + 1)
     axis.gap = static_cast<std::int64_t>(std::round(gap));
@@ -245,8 +259,9 @@ std::vector<RowRange> placeOnRows(std::vector<Series>& series, const TimeAxis& a
     ranges.push_back(places.rows);
     if (places.points.empty()) continue;
     const float peak = std::ranges::max(one.values);
-    one.values = valuesAtRows(one.values, places);
-    if (!one.localValues.empty()) one.localValues = valuesAtRows(one.localValues, places);
+    one.values = valuesAtRows(one.values, places, axis.parts);
+    if (!one.localValues.empty())
+      one.localValues = valuesAtRows(one.localValues, places, axis.parts);
     const float highest = std::ranges::max(one.values);
     if (peak - highest < 0.0005f) continue;
     std::string line = joined("  ", one.name, ":");

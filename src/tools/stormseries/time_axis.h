@@ -1,6 +1,7 @@
 // The rows of a table in time, and the places of the series on them.
 //
-// The step is the greatest on which the points of all series fall, so each series keeps its peaks.
+// The step is the greatest on which the points of all series fall, so each series keeps its peaks,
+// unless that takes more than a million rows.
 // Between its points a series has interpolated values.
 #pragma once
 
@@ -21,6 +22,8 @@ struct TimeAxis {
   double step = 0;
   std::int64_t rows = 0;
   std::int64_t gap = 1;  // rows between the two nearest points of a series
+  // Into so many parts a step is divided where points lie between the rows.
+  std::int64_t parts = 1;
 
   double time(std::int64_t row) const { return start + step * static_cast<double>(row); }
 };

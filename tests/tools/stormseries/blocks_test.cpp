@@ -52,14 +52,31 @@ TEST(Kavel, GivesEachPointOfEachSeriesARow) {
             "      240.00,       8.000,            \n");
 }
 
+TEST(Kavel, ShowsEachPointAtItsOwnTime) {
+  TemporaryFolder folder;
+  // Steps of 2 minutes beside others of a quarter of an hour and more.
+  folder.write("k.dat", "QT   Flow     4\n" +
+                            fields({"0.000000", "12.500000", "12.750000", "18.5"}) +
+                            fields({"0", "0", "100", "0"}) + "QT   Gate     4\n" +
+                            fields({"0.000000", "0.033333", "0.066667", "0.100000"}) +
+                            fields({"1", "1", "1", "1"}));
+  const ProgramResult run = runIn(folder, "stormseries", {"-b", "-kavel", "k.dat"});
+  EXPECT_EQ(run.status, 0);
+  EXPECT_TRUE(run.printed("Time increment:    1.0000\nMax increments:  1111\n")) << run.output;
+  EXPECT_FALSE(run.printed("WARNING")) << run.output;
+  const std::string table = folder.read("k.dat.ts1");
+  EXPECT_NE(table.find("\n      765.00,     100.000,"), table.npos) << table;
+  EXPECT_TRUE(table.ends_with("\n     1110.00,       0.000,            \n")) << table;
+}
+
 TEST(Kavel, NamesPeaksThatATableOfAMillionRowsMisses) {
   TemporaryFolder folder;
-  folder.write("k.dat", "QT   Flow     3\n" + fields({"0", "10", "300"}) +
+  folder.write("k.dat", "QT   Flow     3\n" + fields({"0", "10", "400"}) +
                             fields({"0", "50", "0"}) + "QT   Gate     3\n" +
                             fields({"0", "0.0003", "0.001"}) + fields({"0", "10", "0"}));
   const ProgramResult run = runIn(folder, "stormseries", {"-b", "-kavel", "k.dat"});
   EXPECT_EQ(run.status, 0) << run.output;
-  EXPECT_TRUE(run.printed("Time increment:    0.0333\nMax increments:540001\n")) << run.output;
+  EXPECT_TRUE(run.printed("Time increment:    0.0333\nMax increments:720001\n")) << run.output;
   EXPECT_TRUE(
       run.printed("It doesn't reach these peaks:\n"
                   "  QTGate:      10.000, in the table       6.349\n"))

@@ -35,5 +35,23 @@ TEST(TimeAxis, FindsTheStepThatWasPrintedRoughly) {
   }
 }
 
+// Two or three times tell their step as well.
+TEST(TimeAxis, FindsOutHowFewTimesWereRounded) {
+  const struct {
+    Times hours;
+    double step;  // minutes
+  } cases[] = {{{0, 0.08}, 5},      {{0, 0.04, 0.08}, 2.5}, {{0, 0.033}, 2},       {{0, 0.5}, 30},
+               {{0, 0.05, 0.1}, 3}, {{0, 0.02778}, 5 / 3.}, {{0, 1 / 36.}, 5 / 3.}};
+  for (const auto& few : cases) {
+    Times minutes = few.hours;
+    for (double& time : minutes) time *= 60;
+    const std::vector<Series> series = seriesAt(minutes);
+    restoreRoundedTimes(series);
+    const TimeAxis axis = findTimeAxis(series, 0);
+    EXPECT_NEAR(axis.step, few.step, 1e-9);
+    EXPECT_EQ(axis.rows, std::ssize(few.hours));
+  }
+}
+
 }  // namespace
 }  // namespace vortan::test
