@@ -84,13 +84,19 @@ bool combinationWorks(const SERIES_OPTIONS& options) {
 SERIES_OPTIONS readOptions(const Arguments& arguments) {
   SERIES_OPTIONS options;
   for (CommandLine line(arguments); line.next();) {
-    if (!line.isOption())
+    if (!line.isOption()) {
       options.inputs.emplace_back(strTrimRight(line.argument()));
-    else if (line.apply(switches, options) == OptionResult::unreadable)
+      continue;
+    }
+    const OptionResult result = line.apply(switches, options);
+    if (result == OptionResult::unreadable)
       failRun(joined("ERROR - Reading argument value: ", strTrimRight(line.argument())));
+    if (result == OptionResult::unknown)
+      msgWrite(1, joined("WARNING - Unknown option: ", line.argument()));
   }
   const bool works = combinationWorks(options);
-  if (works && !arguments.empty()) return options;
+  if (works && !options.inputs.empty()) return options;
+  if (works && !arguments.empty()) failRun("ERROR - No input file was named.");
   print(usageText);
   if (!works) failRun();
   finishRun(false);

@@ -31,6 +31,7 @@ TEST(Stormseries, RefusesWhatCannotWork) {
       {{"-mw", "-rafts", "a.txt"}, "ERROR - -mw switch compatible with WBNM results only."},
       {{"-rows", "-dt", "a.txt"}, "ERROR - Reading argument value: -dt\n"},
       {{"-rows", "-COLtwo", "a.txt"}, "ERROR - Reading argument value: -COLtwo\n"},
+      {{"-rows", "-b"}, "ERROR - No input file was named."},
       {{"-rows", "-mw", "a.txt"},
        "Multiple event reads are currently supported for RAFTS and WBNM ouputs only."},
       {{"-ts2", "a.txt"}, "Output Format not supported for WBNM format or multiple event switch."},
@@ -61,6 +62,7 @@ TEST(Stormseries, ConvertsWhatItCanAndNamesTheRest) {
                   "  none.txt: no such file\n"
                   "  b.txt: no time series found\n"))
       << run.output;
+  EXPECT_TRUE(run.printed("WARNING - Unknown option: -xyz\n")) << run.output;
   EXPECT_FALSE(run.printed("Finished."));
   const std::string table = tableOf(folder, "a.txt.ts1");
   EXPECT_EQ(table,
