@@ -47,11 +47,4 @@ std::string_view columns(std::string_view line, std::size_t first, std::size_t c
   return first > line.size() ? std::string_view() : line.substr(first - 1, count);
 }
 
-std::vector<std::string> wordsOf(std::string_view line) {
-  std::vector<std::string> words;
-  FreeFormatReader reader(line);
-  for (std::string word; reader.next(word) == FreeValue::read;) words.push_back(word);
-  return words;
-}
-
 }  // namespace vortan::stormseries

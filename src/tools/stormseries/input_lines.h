@@ -90,8 +90,6 @@ class NumberLines {
 std::string_view columns(std::string_view line, std::size_t first,
                          std::size_t count = std::string_view::npos);
 
-std::vector<std::string> wordsOf(std::string_view line);
-
 // A finite number anywhere in its field; a blank field is 0. False when something else stands
 // there.
 template <typename Number>

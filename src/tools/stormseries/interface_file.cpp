@@ -49,6 +49,8 @@ class ItemReader {
   double real(std::size_t size) { return size == 8 ? number<double>() : number<float>(); }
 
   bool good() const { return good_; }  // no read has failed so far
+  // Nothing follows, but for the last length word in a layout that passes over them.
+  bool atEnd() const { return rest_.size() <= (layout_.passesLengthWords ? 4 : 0); }
 
  private:
   void nextRecord() {
@@ -163,6 +165,7 @@ class StepReader {
 
   // Reads the next step. False at the end of the file and when it can't be the next one.
   bool next() {
+    if (items_.atEnd()) return false;
     const int lastDate = date_;
     const double lastTime = time_;
     if (header_.area > 0 || (header_.isRafts && !bigDateSeen_))
@@ -235,15 +238,20 @@ std::optional<Beginning> readBeginning(std::string_view bytes, const Layout& lay
   return Beginning{header, std::move(ids), items};
 }
 
-// The first layout in which the header makes sense and a step can be read; without any step, the
-// first one whose header does. Null when there is none.
+// The first layout in which the header makes sense, names locations and is followed by a step. Of
+// others one that names locations goes before one with a step. Null when no header makes sense.
 const Layout* detectInterfaceLayout(std::string_view bytes) {
   const Layout* found = nullptr;
+  int bestFit = -1;
   for (const Layout& layout : layouts) {
     std::optional<Beginning> beginning = readBeginning(bytes, layout);
     if (!beginning) continue;
-    if (StepReader(beginning->rest, beginning->header, layout).next()) return &layout;
-    if (!found) found = &layout;
+    const bool hasLocations = beginning->header.locationCount > 0;
+    const bool hasStep = StepReader(beginning->rest, beginning->header, layout).next();
+    const int fit = 2 * hasLocations + hasStep;
+    if (fit <= bestFit) continue;
+    bestFit = fit;
+    found = &layout;
   }
   return found;
 }
@@ -251,13 +259,15 @@ const Layout* detectInterfaceLayout(std::string_view bytes) {
 InterfaceFile decode(std::string_view bytes, const Layout& layout) {
   std::optional<Beginning> beginning = readBeginning(bytes, layout);
   if (!beginning || !beginning->rest.good()) return {};
-  InterfaceFile file = {std::move(beginning->locationIds), {}, {}};
+  InterfaceFile file;
+  file.locationIds = std::move(beginning->locationIds);
   file.flows.resize(file.locationIds.size());
   StepReader steps(beginning->rest, beginning->header, layout);
   while (steps.next()) {
     file.times.push_back(steps.seconds());
     for (std::size_t i = 0; i < file.flows.size(); ++i) file.flows[i].push_back(steps.flows()[i]);
   }
+  file.isCutOff = !beginning->rest.good();
   return file;
 }
 

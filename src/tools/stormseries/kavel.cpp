@@ -1,6 +1,7 @@
 // KAVEL fixed-field files: records of a header line, a block of times in hours and a block of
 // values, both in 10-column fields, 8 to a line.
 #include <algorithm>
+#include <utility>
 
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -26,44 +27,52 @@ std::string seriesName(std::string_view header) {
   return joined(strUpper(columns(header, 1, 2)), isNumber ? strFromIntPadded(number, 5) : name);
 }
 
+// Shorter than it should be where the file ends within it.
 template <typename Number>
 std::vector<Number> readBlock(InputLines& lines, int count) {
   std::vector<Number> block;
-  block.reserve(static_cast<std::size_t>(count));
+  std::size_t present = 0;
   std::string_view line;
   for (int i = 0; i < count; ++i) {
-    if (i % 8 == 0) line = lines.require();
-    Number value;
-    if (!readField(columns(line, 1 + 10 * static_cast<std::size_t>(i % 8), 10), value))
-      lines.fail();
-    block.push_back(value);
+    if (i % 8 == 0 && !lines.next(line)) break;
+    const std::string_view field = columns(line, 1 + 10 * static_cast<std::size_t>(i % 8), 10);
+    if (!readField(field, block.emplace_back())) lines.fail();
+    if (!field.empty()) present = block.size();
   }
+  // What a line leaves out at its end is 0, but what the file leaves out is missing.
+  if (present < block.size() && lines.atEnd()) block.resize(present);
   return block;
 }
 
 }  // namespace
 
 void readKavel(HydrologyFile& file, SERIES_STORE& store) {
+  InputLines& lines = file.lines;
   std::string_view line;
-  while (file.lines.next(line)) {
+  while (lines.next(line)) {
     if (!isHeader(line)) continue;
     Series series;
     series.name = seriesName(line);
     int count = 0;
-    const bool isCounted = readField(columns(line, 11, 5), count);
-    if (file.lines.atEnd()) {
-      printLine("WARNING - The file ends at the header of ", series.name, ", which has no values.");
-      break;
-    }
-    if (!isCounted) file.lines.fail();
+    if (!readField(columns(line, 11, 5), count)) lines.fail();
     printLine("Extracting KAVEL data for ", series.name, " [", strFromInt(count), " values]");
-    if (count <= 0) continue;
-    Times times = readBlock<double>(file.lines, count);
+    if (count <= 0 && lines.next(line)) {
+      // Without a count its points would be lost.
+      const bool hasValues = !strIsBlank(line) && strLooksNumeric(line);
+      lines.stepBack();
+      if (hasValues) lines.fail();
+      continue;
+    }
+    Times times = readBlock<double>(lines, count);
+    series.values = readBlock<float>(lines, count);
+    if (count <= 0 || std::cmp_less(series.values.size(), count))
+      store.shortcoming = joined("ends within ", series.name);
+    if (series.values.empty()) break;
+    times.resize(series.values.size());
     for (double& time : times) time *= 60;
     // The records of a file mostly have the same times.
     const bool known = !store.series.empty() && *store.series.back().times == times;
     series.times = known ? store.series.back().times : std::make_shared<Times>(std::move(times));
-    series.values = readBlock<float>(file.lines, count);
     store.series.push_back(std::move(series));
     printLine("...Finished Extracting Data");
   }

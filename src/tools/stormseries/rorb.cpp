@@ -1,5 +1,8 @@
 // RORB .out files: behind the line "Hydrograph summary" stand tables of hydrographs, each with a
 // header line of names and a row for each time: increment number, hours, values.
+#include <algorithm>
+#include <cmath>
+
 #include "common/files/run.h"
 #include "common/text/characters.h"
 #include "common/text/numbers.h"
@@ -36,18 +39,23 @@ void readTable(HydrologyFile& file, const std::vector<std::string>& names, SERIE
   table.moveTo(store.series, names, std::move(times));
 }
 
-// The table below a header line has one column for each name, behind two others.
-void readTableBelow(HydrologyFile& file, std::string_view headerLine, SERIES_STORE& store) {
+// The table below a header line has one column for each name, behind two others. False when the
+// file ends at the header.
+bool readTableBelow(HydrologyFile& file, std::string_view headerLine, SERIES_STORE& store) {
   const std::string header(headerLine);
-  const std::size_t columnCount = wordsOf(file.lines.require()).size();
+  std::string_view row;
+  if (!file.lines.next(row)) return false;
+  const int columnCount = strCountNumbers(row);
   if (columnCount < 3) file.lines.fail();
+  const auto count = static_cast<std::size_t>(columnCount) - 2;
   file.lines.stepBack();
-  checkLimit(store.series.size() + columnCount - 2, file.model.seriesLimit);
+  checkLimit(store.series.size() + count, file.model.seriesLimit);
   std::vector<std::string> names;
-  for (std::size_t i = 0; i < columnCount - 2; ++i)
+  for (std::size_t i = 0; i < count; ++i)
     names.emplace_back(strTrim(columns(header, 13 + 10 * i, 10)));
   printLine("...Reading RORB Hydrographs ", names.front(), " to ", names.back());
   readTable(file, names, store);
+  return true;
 }
 
 // "Hyd" and a number.
@@ -64,22 +72,25 @@ std::string minutes(double value) {
   return text;
 }
 
+// Hours are printed with two decimals, which makes 4.8 minutes of a first step of 5.
+constexpr double printedTo = 0.6;  // minutes
+
 // The given time step puts the points in places of their own, whatever times are printed.
 void useGivenStep(SERIES_STORE& store, double step) {
   const Times* last = nullptr;
   store.timeStep = step;
   for (Series& one : store.series) {
     Times& times = *one.times;
-    if (&times != last)
-      for (std::size_t i = 1; i < times.size(); ++i)
-        times[i] = times[0] + static_cast<double>(i) * step;
+    if (&times == last || times.empty()) continue;
     last = &times;
+    const double first = std::round(times[0] / step) * step;
+    if (std::abs(first - times[0]) < printedTo / 2 + 0.001) times[0] = first;
+    for (std::size_t i = 1; i < times.size(); ++i)
+      times[i] = times[0] + static_cast<double>(i) * step;
   }
 }
 
-// Hours are printed with two decimals, which makes 4.8 minutes of a first step of 5.
 void restoreStep(SERIES_STORE& store) {
-  constexpr double printedTo = 0.6;  // minutes
   if (store.series.empty() || store.series.front().times->size() < 2) return;
   const Times& times = *store.series.front().times;
   const std::string printed = minutes(times[1] - times[0]);
@@ -91,14 +102,25 @@ void restoreStep(SERIES_STORE& store) {
             " minutes. If this is not correct please use -dt flag or contact ", supportAddress);
 }
 
+// Whether all tables are longer than the last one: the file ends within it.
+bool isCutOff(const std::vector<Series>& series) {
+  if (series.empty()) return false;
+  const auto& last = series.back().times;
+  return series.front().times != last && std::ranges::all_of(series, [&](const Series& one) {
+           return one.times == last || one.times->size() > last->size();
+         });
+}
+
 }  // namespace
 
 void readRorb(HydrologyFile& file, SERIES_STORE& store) {
   std::string_view line;
   if (!findLine(file.lines, line, "Hydrograph summary")) return;
+  bool hasRows = true;
   for (bool found = findLine(file.lines, line, "Hyd001", "Hyd0001"); found;
        found = file.lines.find(line, isHeader))
-    readTableBelow(file, line, store);
+    hasRows = readTableBelow(file, line, store);
+  if (!hasRows || isCutOff(store.series)) store.shortcoming = "ends within its last table";
   printLine("...Finished Extracting Data");
   if (file.options.dtMinutes > 0)
     useGivenStep(store, file.options.dtMinutes);

@@ -5,6 +5,7 @@
 #include <numeric>
 
 #include "common/files/paths.h"
+#include "common/messages/messages.h"
 #include "common/text/free_format.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -49,6 +50,10 @@ class BlockReader {
 
   void add(const Line& line) {
     const bool isData = line.kind == Line::Kind::numbers;
+    if (followsSingleValue_ && !isData && !line.title.empty())
+      msgWrite(1, joined("WARNING - A title follows a value without a blank line between: ",
+                         line.title));
+    followsSingleValue_ = isData && line.values.size() == 1;
     if (!inBlock_ || !isData) findTitle(line, isData);
     if (isData && !inBlock_) {
       printLine("Extracting row data for ", title_);
@@ -75,6 +80,7 @@ class BlockReader {
   std::string title_;
   bool atStart_ = true;
   bool inBlock_ = false;
+  bool followsSingleValue_ = false;  // then a damaged value looks like a title
 };
 
 // Numbers the points of each series.

@@ -5,7 +5,7 @@
 
 #include "common/files/one_by_one.h"
 #include "common/files/paths.h"
-#include "common/files/registry.h"
+#include "common/files/text_files.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -43,7 +43,8 @@ void raisePeaks(const HydrologyFile& file, SERIES_STORE& store) {
   checkLimit(store.peaks.records().size(), file.model.peakLimit);
 }
 
-void convertStorm(Conversion& conversion, HydrologyFile& file, const StormOutputs& outputs) {
+// False for a storm without series, which gets no table: an older one stays.
+bool convertStorm(Conversion& conversion, HydrologyFile& file, const StormOutputs& outputs) {
   const std::string_view event = strTrim(file.eventNames[file.storm]);
   file.logLine("PROCESSING STORM NO. ", strFromInt(static_cast<std::int64_t>(file.storm) + 1), ": ",
                event);
@@ -53,11 +54,14 @@ void convertStorm(Conversion& conversion, HydrologyFile& file, const StormOutput
   file.model.readStorm(file, store);
   checkLimit(store.series.size(), file.model.seriesLimit);
   raisePeaks(file, store);
-  if (store.series.empty()) store.shortcoming = "no time series found";
+  const bool hasPoints =
+      std::ranges::any_of(store.series, [](const Series& one) { return !one.values.empty(); });
+  if (!hasPoints) store.shortcoming = "no time series found";
   if (!store.shortcoming.empty())
     conversion.inputs.note(event.empty() ? file.name : joined(file.name, ", storm ", event),
                            store.shortcoming);
-  writeStorm(file, outputs, store);
+  if (hasPoints) writeStorm(file, outputs, store);
+  return hasPoints;
 }
 
 void convertStorms(Conversion& conversion, HydrologyFile& file) {
@@ -70,9 +74,10 @@ void convertStorms(Conversion& conversion, HydrologyFile& file) {
   const bool peaksOfGroup = file.model.peaks == Peaks::fromSummary && !file.options.multiEvent();
   if (!peaksOfGroup) peaks.clear();
   peaks.startFile(file.eventNames.size());
+  bool hasPoints = false;
   for (file.storm = 0; file.storm < file.eventNames.size(); ++file.storm)
-    convertStorm(conversion, file, outputs[file.storm]);
-  if (file.model.peaks != Peaks::none) writePeaks(file, peaks);
+    hasPoints |= convertStorm(conversion, file, outputs[file.storm]);
+  if (hasPoints && file.model.peaks != Peaks::none) writePeaks(file, peaks);
 }
 
 void convertFile(Conversion& conversion, const std::string& name) {
@@ -80,17 +85,13 @@ void convertFile(Conversion& conversion, const std::string& name) {
   if (options.multiRafts && findInputFile(options.eventFile).empty())
     failRun(joined("ERROR - File ", options.eventFile, " does not exist."));
   printLine("\nConverting to ", outputExtension(options), ": ", name);
-  int unit = 0;
-  InputLines lines;
-  std::string opened = name;  // the user may have named another
-  if (options.inputModel != InputModel::xp) {
-    ENTEX_OPEN_FREE_UNIT(unit, "I ", name);
-    lines = InputLines(&fileUnit(unit));
-    opened = fileUnit(unit).name();
-  }
-  HydrologyFile file = {options, conversion.model, opened, lines, conversion.log};
+  HydrologyFile file = {options, conversion.model, name, InputLines(), conversion.log};
+  if (options.inputModel == InputModel::xp) return convertStorms(conversion, file);
+  InputText text(name);
+  file.name = text->name();  // the user may have named another
+  file.lines = InputLines(&*text);
   convertStorms(conversion, file);
-  ENTEX_CLOSE_UNIT(unit);
+  text.close();
 }
 
 // The files of each argument. Peaks can be those of such a group.

@@ -1,6 +1,7 @@
 // URBS .q files: a header with the number of locations and of values, a line of names, perhaps one
 // that labels them "Calc" or "Recd", then a row for each time.
 #include <algorithm>
+#include <cstdlib>
 #include <utility>
 
 #include "common/files/run.h"
@@ -66,6 +67,16 @@ std::vector<std::string> cutNames(std::string_view line, std::size_t firstColumn
   return names;
 }
 
+std::vector<std::string> wordsOf(std::string_view line) {
+  std::vector<std::string> words;
+  for (std::size_t at = 0; (at = line.find_first_not_of(" \t", at)) != line.npos;) {
+    const std::size_t end = std::min(line.find_first_of(" \t", at), line.size());
+    words.emplace_back(line.substr(at, end - at));
+    at = end;
+  }
+  return words;
+}
+
 // Texts without blanks may stand at either end of their columns.
 std::vector<std::string> readTexts(std::string_view line, int count) {
   std::vector<std::string> words = wordsOf(line);
@@ -75,51 +86,71 @@ std::vector<std::string> readTexts(std::string_view line, int count) {
 // Tells recorded flows from calculated ones of the same place.
 void addLabels(std::vector<std::string>& names, const std::vector<std::string>& labels) {
   for (std::size_t i = 0; i < names.size(); ++i)
-    if (!strEqualNoCase(labels[i].substr(0, 4), "Calc")) names[i] += " - " + labels[i];
+    if (!labels[i].empty() && !strEqualNoCase(labels[i].substr(0, 4), "Calc"))
+      names[i] += " - " + labels[i];
 }
 
-std::vector<std::string> readNames(HydrologyFile& file, int count) {
-  std::string_view line;
-  if (!file.lines.find(
-          line, [](std::string_view text) { return strContainsNoCase(text, "------------"); }))
-    failRun("ERROR - Could not find \"---------------\" line above hydrograph locations");
-  const bool dates = file.options.dateTimes;
-  const std::string nameLine(file.lines.require());
-  std::vector<std::string> names =
-      readTexts(dates ? columns(nameLine, dateWidth + 1) : strTrim(nameLine), count);
-  const std::string_view labelLine = file.lines.require();
-  const int calculated = countOccurrences(strUpper(labelLine), "CALC");
-  const int recorded = countOccurrences(strUpper(labelLine), "RECD");
-  if (calculated + recorded == 0) {
-    file.lines.stepBack();  // it may be the first row
-    return names;
-  }
-  if (calculated + recorded == count) {
-    if (calculated > 0 && recorded > 0) addLabels(names, readTexts(strTrim(labelLine), count));
-    return names;
-  }
+// The lines above the rows.
+struct Titles {
+  std::string names;
+  std::string labels;
+  int calculated = 0;  // labels
+  int recorded = 0;
 
+  int labelCount() const { return calculated + recorded; }
+};
+
+Titles readTitles(InputLines& lines) {
+  std::string_view line;
+  if (!lines.find(line,
+                  [](std::string_view text) { return strContainsNoCase(text, "------------"); }))
+    failRun("ERROR - Could not find \"---------------\" line above hydrograph locations");
+  Titles titles;
+  titles.names = lines.require();
+  titles.labels = lines.require();
+  titles.calculated = countOccurrences(strUpper(titles.labels), "CALC");
+  titles.recorded = countOccurrences(strUpper(titles.labels), "RECD");
+  if (titles.labelCount() == 0) lines.stepBack();  // it may be the first row
+  return titles;
+}
+
+std::vector<std::string> nameColumns(const Titles& titles, int locations, int count, bool dates) {
+  if (titles.labelCount() == 0 || titles.labelCount() == locations) {
+    const std::string_view line = titles.names;
+    std::vector<std::string> names =
+        readTexts(dates ? columns(line, dateWidth + 1) : strTrim(line), count);
+    if (titles.calculated > 0 && titles.recorded > 0)
+      addLabels(names, readTexts(strTrim(titles.labels), count));
+    return names;
+  }
   printLine("\nWARNING - Number of timeseries not equal to not find \"Locations\", trying again.");
-  printLine("\nnCalc hydrographs = ", strFromInt(calculated));
-  printLine("\nnRecd hydrographs = ", strFromInt(recorded));
+  printLine("\nnCalc hydrographs = ", strFromInt(titles.calculated));
+  printLine("\nnRecd hydrographs = ", strFromInt(titles.recorded));
   const std::size_t first = (dates ? dateWidth : 19) + 1;
-  names = cutNames(nameLine, first, calculated + recorded);
-  addLabels(names, cutNames(labelLine, first, calculated + recorded));
+  std::vector<std::string> names = cutNames(titles.names, first, count);
+  addLabels(names, cutNames(titles.labels, first, count));
   return names;
 }
 
-// Passes what stands between the names and the first row.
-void findFirstRow(HydrologyFile& file) {
+// Between the titles and the rows stand other lines.
+bool isRow(std::string_view line, bool dates) {
+  if (strIsBlank(line) || strContainsNoCase(line, "--")) return false;
+  if (!dates) return strLooksNumeric(line);
+  return strLooksNumeric(columns(line, dateWidth)) && !strContainsNoCase(line, "Catchment") &&
+         !strContainsNoCase(line, "Dav") && !strContainsNoCase(line, "Urbanised");
+}
+
+// How many hydrographs the next row holds. Where something else than numbers follows, at least
+// those that are expected.
+int countColumns(HydrologyFile& file, int expected) {
   const bool dates = file.options.dateTimes;
   std::string_view line;
-  if (!file.lines.find(line, [&](std::string_view text) {
-        if (strIsBlank(text) || strContainsNoCase(text, "--")) return false;
-        if (!dates) return strLooksNumeric(text);
-        return strLooksNumeric(columns(text, dateWidth)) && !strContainsNoCase(text, "Catchment") &&
-               !strContainsNoCase(text, "Dav") && !strContainsNoCase(text, "Urbanised");
-      }))
+  if (!file.lines.find(line, [&](std::string_view text) { return isRow(text, dates); }))
     failRun("ERROR - Failed to find any hydrograph data in URBS .q file");
+  const int numbers = strCountNumbers(dates ? columns(line, dateWidth + 1) : line);
   file.lines.stepBack();
+  const int count = std::abs(numbers) - !dates;
+  return numbers > 0 ? count : std::max(count, expected);
 }
 
 // Hours since 1900 of a date like "Thu Jan 01 1998 12:30".
@@ -159,22 +190,22 @@ double readRowDate(std::string_view line, int row, double& firstHours) {
 
 void readUrbs(HydrologyFile& file, SERIES_STORE& store) {
   const Counts counts = readCounts(file);
-  const std::vector<std::string> names = readNames(file, counts.locations);
-  findFirstRow(file);
+  const Titles titles = readTitles(file.lines);
+  const int expected = titles.labelCount() > 0 ? titles.labelCount() : counts.locations;
+  const int count = countColumns(file, expected);
+  checkLimit(static_cast<std::size_t>(count), file.model.seriesLimit);
+  const bool dates = file.options.dateTimes;
+  const std::vector<std::string> names = nameColumns(titles, counts.locations, count, dates);
   printLine("\nReading URBS hydrographs...");
   printLine("\nRnVal = ", strFromInt(counts.values));
 
-  const bool dates = file.options.dateTimes;
   RowTable table(file.lines, dates ? 0 : 1, names.size());
   Times times;
   double firstHours = 0;
-  for (int j = 1; j <= counts.values; ++j) {
-    std::string_view line;
-    if (!file.lines.next(line)) {
-      table.finish();
-      file.lines.fail();
-    }
-    if (dates) times.push_back(readRowDate(line, j, firstHours));
+  int rows = 0;
+  for (std::string_view line; file.lines.next(line) && !strIsBlank(line); ++rows) {
+    if (rows >= counts.values && !isRow(line, dates)) break;
+    if (dates) times.push_back(readRowDate(line, rows + 1, firstHours));
     table.addRow(dates ? columns(line, dateWidth + 1) : line);
   }
   table.finish();
@@ -183,6 +214,10 @@ void readUrbs(HydrologyFile& file, SERIES_STORE& store) {
     for (double& time : times) time *= 60;
   }
   table.moveTo(store.series, names, std::move(times));
+  if (rows != counts.values || count != expected)
+    store.shortcoming = joined("holds ", strFromInt(rows), " times and ", strFromInt(count),
+                               " locations, but its header counts ", strFromInt(counts.values),
+                               " and ", strFromInt(expected));
   printLine("...Finished Extracting Data");
 }
 

@@ -76,13 +76,15 @@ std::int64_t versionNumber(std::string_view text) {
 }
 
 // -99999 without a meta block, -1 when it holds no version.
-std::int64_t readWbnmMetaVersion(InputLines& lines) {
+std::int64_t readWbnmMetaVersion(HydrologyFile& file) {
+  InputLines& lines = file.lines;
   std::string_view line;
   std::int64_t version = -1;
   if (!lines.find(line,
                   [](std::string_view text) { return isMarker(text, "START_META_FILE######"); })) {
-    msgWrite(1,
-             "ERROR - START_META_FILE###### not found, possible format error within wbnm out file");
+    msgWrite(1, joined(file.options.multiEvent() ? "ERROR" : "WARNING",
+                       " - START_META_FILE###### not found, possible format error within wbnm out "
+                       "file"));
     version = noMetaBlock;
   }
   while (lines.next(line) && !isMarker(line)) {
@@ -199,15 +201,28 @@ void readHydrograph(HydrologyFile& file, std::string_view marker, SERIES_STORE& 
   }
 }
 
-// A name in 12 columns, then numbers of which the 8th is the peak.
-void readPeakSummary(HydrologyFile& file, SERIES_STORE& store) {
+// A name in 12 columns, then numbers of which the 8th is the peak. The result is how many there
+// are.
+std::size_t readPeakSummary(HydrologyFile& file, SERIES_STORE& store) {
   file.lines.skip(6);  // headings
   std::string_view line;
-  while (nextInBlock(file.lines, line)) {
+  std::size_t count = 0;
+  for (; nextInBlock(file.lines, line); ++count) {
     float numbers[8] = {};
     if (!readNumbers(columns(line, 13), numbers)) file.lines.fail();
     store.peaks.raise(columns(line, 1, 12), file.storm, numbers[7]);
   }
+  return count;
+}
+
+// A file that was cut off shows it by hydrographs of different lengths, or by one without a peak
+// while others of the file have one.
+bool isCutOff(const SERIES_STORE& store, std::size_t peaks) {
+  const auto differs = [&](const Series& one) {
+    return one.values.size() != store.series.front().values.size();
+  };
+  return std::ranges::any_of(store.series, differs) ||
+         (peaks < store.series.size() && !store.peaks.records().empty());
 }
 
 // Without -mw the first storm is all that is converted.
@@ -222,7 +237,7 @@ void warnOfOtherStorms(HydrologyFile& file) {
 }  // namespace
 
 void findWbnmStorms(HydrologyFile& file) {
-  file.version = readWbnmMetaVersion(file.lines);
+  file.version = readWbnmMetaVersion(file);
   const bool marksEvents = file.version >= severalStorms;
   if (!file.options.multiEvent()) {
     if (marksEvents) failRun("WBNM 2019 version or later should use -mw switch... exiting");
@@ -274,11 +289,12 @@ void readWbnmStorm(HydrologyFile& file, SERIES_STORE& store) {
   PointLines points(file.lines, [&](std::string_view text, const Point& point) {
     return readPoint(text, store.series[point.series], point.number);
   });
+  std::size_t peaks = 0;
   do {
     if (isHydrographStart(line)) {
       readHydrograph(file, line, store, points);
     } else if (isMarker(line, peakStarts[0], peakStarts[1])) {
-      readPeakSummary(file, store);
+      peaks += readPeakSummary(file, store);
     } else if (isStormStart(line, file.version, file.storm + 1)) {
       file.lines.stepBack();
       if (!file.options.multiEvent()) warnOfOtherStorms(file);
@@ -286,6 +302,7 @@ void readWbnmStorm(HydrologyFile& file, SERIES_STORE& store) {
     }
   } while (file.lines.next(line));
   points.finish();
+  if (isCutOff(store, peaks)) store.shortcoming = "some of its hydrographs are incomplete";
 }
 
 }  // namespace vortan::stormseries

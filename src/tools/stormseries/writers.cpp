@@ -14,9 +14,10 @@ namespace vortan::stormseries {
 namespace {
 
 // A name in a header without quotes: a comma would begin another column.
-std::string columnName(std::string_view name) {
+std::string columnName(std::string_view name, std::string_view unfit = ",") {
   std::string column(strTrim(name));
-  std::ranges::replace(column, ',', ' ');
+  for (char& c : column)
+    if (unfit.find(c) != unfit.npos) c = ' ';
   return column;
 }
 
@@ -73,7 +74,8 @@ void writeTs1Header(FileUnit& out, const Table& table, bool isLocal) {
     appendFixed(first += ',', range.first + 1, 12);
     appendFixed(last += ',', range.last + 1, 12);
   }
-  for (const Series& one : table.series) names += ',' + columnName(one.name);
+  // The model takes what follows "!" or "#" for a comment.
+  for (const Series& one : table.series) names += ',' + columnName(one.name, ",!#");
   for (const std::string& text : {line, first, last, names}) out.writeLine(text);
 }
 

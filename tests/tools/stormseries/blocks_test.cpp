@@ -112,13 +112,15 @@ TEST(Kavel, KeepsEachSeriesOwnTimesInTs2) {
             "      1.5000,       0.000,            ,            \n");
 }
 
-TEST(Kavel, WritesAnEmptyTableWithoutRecords) {
+TEST(Kavel, LosesNoRecordWithoutACount) {
+  const std::string record = "QT   Gate     2\n" + fields({"0", "1"}) + fields({"3", "4"});
   TemporaryFolder folder;
-  folder.write("k.dat", "nothing\n");
-  const ProgramResult run = runIn(folder, "stormseries", {"-b", "-kavel", "-ts2", "k.dat"});
+  folder.write("k.dat", "QT   Flow\n" + fields({"0", "1"}) + fields({"1", "90"}) + record);
+  const ProgramResult run = runIn(folder, "stormseries", {"-b", "-kavel", "k.dat"});
   EXPECT_EQ(run.status, 1);
-  EXPECT_TRUE(run.printed("k.dat: no time series found\n")) << run.output;
-  EXPECT_EQ(folder.read("k.dat.ts2"), "\n");
+  EXPECT_TRUE(run.printed("ERROR - Reading input file at line           1\n")) << run.output;
+  folder.write("k.dat", "QT   None     0\n" + record);
+  EXPECT_EQ(runIn(folder, "stormseries", {"-b", "-kavel", "k.dat"}).status, 0) << "has no points";
 }
 
 TEST(Rows, NamesBlocksAndNumbersTheirPoints) {
@@ -155,6 +157,21 @@ TEST(Rows, ReadsWhateverIsANumber) {
     const ProgramResult bad = runIn(folder, "stormseries", {"-b", "-rows", "bad.txt"});
     EXPECT_EQ(bad.status, 1);
     EXPECT_TRUE(bad.printed("ERROR - Reading input file at line           3")) << line;
+  }
+}
+
+TEST(Rows, PointsOutTitlesThatMayBeDamagedValues) {
+  TemporaryFolder folder;
+  const std::pair<std::string, bool> cases[] = {{"Flow\n1\n2.5*\n3\n4\n", true},
+                                                {"Flow\n1\n2\n\nGate\n3\n", false},
+                                                {"A\n1 2\nB\n3\n", false}};
+  for (const auto& [text, warns] : cases) {
+    folder.write("r.txt", text);
+    const ProgramResult run = runIn(folder, "stormseries", {"-b", "-rows", "r.txt"});
+    EXPECT_EQ(run.status, 0);
+    EXPECT_EQ(run.printed("WARNING - A title follows a value without a blank line between: 2.5*"),
+              warns)
+        << run.output;
   }
 }
 

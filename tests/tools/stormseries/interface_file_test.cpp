@@ -114,12 +114,22 @@ TEST(InterfaceFile, ReadsEveryLayout) {
     for (const int pollutants : {-1, 0, 2}) {  // -1: steps and identifiers in one record each
       if (form.layout == 5 && pollutants >= 0) continue;  // knows no such steps
       SCOPED_TRACE(testing::Message() << "layout " << form.layout << ", " << pollutants);
-      folder.write("x.int",
-                   interfaceFile(form, pollutants < 0 ? 12.5 : 0, std::max(pollutants, 0)));
+      std::string bytes = interfaceFile(form, pollutants < 0 ? 12.5 : 0, std::max(pollutants, 0));
+      folder.write("x.int", bytes);
       const stormseries::InterfaceFile file = stormseries::readInterfaceFile(folder.path("x.int"));
       EXPECT_EQ(file.locationIds, (std::vector<std::string>{"Upper", "Lower, W"}));
       EXPECT_EQ(file.times, (std::vector<double>{85500, 86400, 87300}));
       EXPECT_EQ(file.flows, (std::vector<std::vector<float>>{{0.5, 1.5, 2.5}, {10.5, 11.5, 12.5}}));
+      EXPECT_FALSE(file.isCutOff);
+
+      // Some programs leave the titles empty. They may be taken for the header of another layout.
+      for (std::size_t at = 0; (at = bytes.find("title", at)) != bytes.npos;)
+        bytes.replace(at, 80, 80, '\0');
+      bytes.resize(bytes.size() - 9);
+      folder.write("cut.int", bytes);
+      const stormseries::InterfaceFile cut = stormseries::readInterfaceFile(folder.path("cut.int"));
+      EXPECT_EQ(cut.times, (std::vector<double>{85500, 86400}));
+      EXPECT_TRUE(cut.isCutOff);
     }
   }
 }
@@ -139,6 +149,16 @@ TEST(InterfaceFile, BecomesATable) {
             "     1455.00,       2.500,      12.500\n");
   EXPECT_EQ(folder.read("x_peak_Q.int.csv"),
             "\"ID\",\"Q Peak\"\n\"Upper\",           2.500\n\"Lower, W\",          12.500\n");
+}
+
+TEST(InterfaceFile, IsNamedWhenItIsCutOff) {
+  TemporaryFolder folder;
+  const std::string whole = interfaceFile(forms[0], 0, 0);
+  folder.write("x.int", whole.substr(0, whole.size() - 9));
+  const ProgramResult run = runIn(folder, "stormseries", {"-b", "-xp", "x.int"});
+  EXPECT_EQ(run.status, 1);
+  EXPECT_TRUE(run.printed("  x.int: ends within a time step\n")) << run.output;
+  EXPECT_TRUE(folder.read("x.int.ts1").ends_with("\n     1440.00,       1.500,      11.500\n"));
 }
 
 TEST(InterfaceFile, KeepsThePeakOfAnUnevenStep) {

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <random>
+#include <tuple>
 
 #include "tools/stormseries/support.h"
 
@@ -75,8 +76,7 @@ TEST(Stormseries, ConvertsWhatItCanAndNamesTheRest) {
             "        3.00,       3.000\n");
   EXPECT_EQ(tableOf(folder, "C.DAT.ts1"), table);
   EXPECT_EQ(tableOf(folder, "a.txt_2.ts1"), table) << "named twice";
-  EXPECT_EQ(tableOf(folder, "b.txt.ts1"),
-            "         0,         0\nStart_Index \nEnd_Index   \nTime (min)  \n");
+  EXPECT_FALSE(folder.has("b.txt.ts1"));
 }
 
 TEST(Stormseries, EndsWithStatusZeroAlsoWhenItWaitsForEnter) {
@@ -89,14 +89,90 @@ TEST(Stormseries, EndsWithStatusZeroAlsoWhenItWaitsForEnter) {
   EXPECT_TRUE(run.printed("Press Enter to Close"));
 }
 
-TEST(Stormseries, KeepsAnOlderTableWhenTheInputIsBroken) {
-  TemporaryFolder folder;
-  folder.write("a.dat", "QT  One      2\n         1         2\n         x         2\n");
-  folder.write("a.dat.ts1", "precious");
-  const ProgramResult run = runIn(folder, "stormseries", {"-b", "-kavel", "a.dat"});
-  EXPECT_EQ(run.status, 1);
-  EXPECT_TRUE(run.printed("ERROR - Reading input file at line           3\n")) << run.output;
-  EXPECT_EQ(folder.read("a.dat.ts1"), "precious");
+TEST(Stormseries, KeepsOlderTablesWhenThereIsNothingToWrite) {
+  const std::pair<std::string, std::string> cases[] = {
+      {"-kavel", "ERROR - Reading input file at line           3\n"},
+      {"-rorb", "  a.dat: no time series found\n"},
+  };
+  for (const auto& [model, message] : cases) {
+    TemporaryFolder folder;
+    folder.write("a.dat", "QT  One      2\n         1         2\n         x         2\n");
+    folder.write("a.dat.ts1", "precious");
+    folder.write("a_peak_Q.dat.csv", "precious");
+    const ProgramResult run = runIn(folder, "stormseries", {"-b", model, "a.dat"});
+    EXPECT_EQ(run.status, 1);
+    EXPECT_TRUE(run.printed(message)) << run.output;
+    EXPECT_EQ(folder.read("a.dat.ts1"), "precious");
+    EXPECT_EQ(folder.read("a_peak_Q.dat.csv"), "precious");
+  }
+}
+
+// What is there is converted.
+TEST(Stormseries, NamesFilesThatAreIncomplete) {
+  const std::string urbs = "DATA PARAMETERS : Locations = 2 Values = 3\n------------\n";
+  const std::string rorb =
+      "Hydrograph summary\n  Inc  Time     Hyd001\n1 0 1\n2 1 2\n  Inc  Time     Hyd002\n";
+  const std::string kavel = "QT      A    2\n         0         1\n         3         4\n";
+  const std::string wbnm =
+      "#####START_META_FILE######\nWBNM Version : 2017_v2b\n#####START_SIMULATION:: x\n"
+      "#####START_HYDROGRAPHS_A:\nheadings\n0 1 2 3 4 5 6 7 8\n5 1 2 3 4 5 6 7 9\n"
+      "#####START_HYDROGRAPHS_B:\nheadings\n0 1 2 3 4 5 6 7 8\n";
+  const std::string lastPoint = "5 1 2 3 4 5 6 7 9\n";
+  const std::string peaks = "#####START_PEAK_SUMMARY\n1\n2\n3\n4\n5\n6\nA           ";
+  const struct {
+    std::string model, text, message, names, lastRow;
+  } cases[] = {
+      {"-urbs", urbs + "A B\n0 1 2\n1 3 4\n",
+       "holds 2 times and 2 locations, but its header counts 3 and 2", "A,B",
+       "60.00,       3.000,       4.000"},
+      {"-urbs", urbs + "A B\n0 1 2\n1 3 4\n2 5 6\n3 7 8\n\nend\n",
+       "holds 4 times and 2 locations, but its header counts 3 and 2", "A,B",
+       "180.00,       7.000,       8.000"},
+      {"-urbs", urbs + "A B C\n0 1 2 3\n1 3 4 5\n2 5 6 7\n",
+       "holds 3 times and 3 locations, but its header counts 3 and 2", "A,B,C",
+       "120.00,       5.000,       6.000,       7.000"},
+      {"-rorb", rorb + "1 0 5\n", "ends within its last table", "Hyd001,Hyd002",
+       "60.00,       2.000,            "},
+      {"-rorb", rorb, "ends within its last table", "Hyd001", "60.00,       2.000"},
+      {"-kavel", kavel + "QT      B    2\n", "ends within QTB", "QTA", "60.00,       4.000"},
+      {"-kavel", kavel + "QT      B    2\n         0         1\n         7", "ends within QTB",
+       "QTA,QTB", "60.00,       4.000,            "},
+      {"-wbnm", wbnm, "some of its hydrographs are incomplete", "A,B",
+       "5.00,       9.000,            "},
+      {"-wbnm", wbnm + lastPoint + peaks + "1 2 3 4 5 6 7 8\n",
+       "some of its hydrographs are incomplete", "A,B", "5.00,       9.000,       9.000"},
+      {"-wbnm", wbnm + lastPoint, "Finished.", "A,B", "5.00,       9.000,       9.000"},
+  };
+  for (const auto& input : cases) {
+    TemporaryFolder folder;
+    folder.write("x.txt", input.text);
+    const ProgramResult run = runIn(folder, "stormseries", {"-b", input.model, "x.txt"});
+    EXPECT_EQ(run.status, input.message == "Finished." ? 0 : 1) << run.output;
+    EXPECT_TRUE(run.printed(input.message)) << run.output;
+    const std::string table = folder.read(input.model == "-wbnm" ? "x_tot.ts1" : "x.txt.ts1");
+    EXPECT_NE(table.find("Time (min)  ," + input.names + "\n"), table.npos) << table;
+    EXPECT_TRUE(table.ends_with(" " + input.lastRow + "\n")) << table;
+  }
+}
+
+// A wrong time or a repeat count in a small file must not fill memory or disk.
+TEST(Stormseries, RefusesTablesWithoutEnd) {
+  const std::tuple<std::string, std::string, std::string> cases[] = {
+      {"-rorb", "Hydrograph summary\n Inc Time Hyd0001\n1 0 1.5\n2 1e9 1.5\n3 1000000000.02 1.5\n",
+       "ERROR - The times of the series are too far apart for a table."},
+      {"-urbs", "DATA PARAMETERS : Locations = 1 Values = 3\n------------\nA\n0 1\n1 2\n1e300 3\n",
+       "ERROR - The times of the series are too far apart for a table."},
+      {"-rorb", "Hydrograph summary\n Inc Time Hyd0001\n1 99999999*1 1\n",
+       "ERROR - Reading input file at line           3"},
+  };
+  for (const auto& [model, text, message] : cases) {
+    TemporaryFolder folder;
+    folder.write("x.txt", text);
+    const ProgramResult run = runIn(folder, "stormseries", {"-b", model, "x.txt"});
+    EXPECT_EQ(run.status, 1);
+    EXPECT_TRUE(run.printed(message)) << run.output;
+    EXPECT_FALSE(folder.has("x.txt.ts1"));
+  }
 }
 
 // Cut off and with a few bytes changed, no text file does more than end the run.

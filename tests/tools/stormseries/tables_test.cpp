@@ -50,6 +50,21 @@ TEST(Urbs, ReadsDatesAndRecordedFlows) {
             "       60.00,       5.000,       6.000\n");
 }
 
+TEST(Urbs, KeepsTheNamesOfItsColumns) {
+  const std::pair<std::string, std::string> cases[] = {
+      {"            Upper Ck Weir/Dam Outlet", "Upper Ck,Weir/Dam,Outlet"},
+      {"Sub#3 We!r A,B", "Sub 3,We r,A B"},  // the model would take the rest for a comment
+  };
+  for (const auto& [names, header] : cases) {
+    TemporaryFolder folder;
+    folder.write("n.q", "DATA PARAMETERS : Locations = 3  Values = 2\n------------\n" + names +
+                            "\n0.0 1 2 3\n0.5 4 5 6\n");
+    EXPECT_EQ(runIn(folder, "stormseries", {"-b", "-urbs", "n.q"}).status, 0);
+    const std::string table = folder.read("n.q.ts1");
+    EXPECT_NE(table.find("\nTime (min)  ," + header + "\n"), table.npos) << table;
+  }
+}
+
 TEST(Urbs, KeepsPeaksBetweenUnevenRows) {
   TemporaryFolder folder;
   folder.write("gap.q",
@@ -172,6 +187,7 @@ TEST(Rorb, TakesAnUnusualStepOverTheWholeSeries) {
       {{"0.00", "0.02", "0.03", "0.05", "0.07", "0.08", "0.10"}, {}, "        6.00", true},
       {{"0.00", "0.10", "0.20", "0.30"}, {}, "       18.00", false},
       {{"0.00", "0.08", "0.17"}, {"-dt7.5"}, "       15.00", false},
+      {{"0.08", "0.17", "0.25"}, {"-dt5"}, "       15.00", false},
   };
   for (const auto& step : cases) {
     TemporaryFolder folder;
