@@ -4,44 +4,22 @@
 
 #include <array>
 #include <cerrno>
-#include <filesystem>
 
 #include "common/files/output_file.h"
 #include "common/files/paths.h"
 #include "common/files/registry.h"
+#include "common/netcdf/classic_file.h"
 #include "common/text/text.h"
 
 namespace vortan {
-namespace {
-
-// Where a file in a classic format was cut off, the library reads zeros and reports nothing.
-void checkLength(const NetcdfFile& file) {
-  int format = 0;
-  ncCall("nf90_inquire", nc_inq_format, file, &format);
-  if (format == NC_FORMAT_NETCDF4 || format == NC_FORMAT_NETCDF4_CLASSIC) return;
-  const std::vector<NetcdfDimension> dimensions = file.dimensions();
-  double needed = 0;
-  for (const NetcdfVariable& variable : file.variables()) {
-    std::size_t size = 0;
-    ncCall("nf90_inquire", nc_inq_type, file, variable.type, nullptr, &size);
-    auto bytes = static_cast<double>(size);
-    for (const int dimension : variable.dimensions)
-      bytes *= static_cast<double>(dimensions[static_cast<std::size_t>(dimension)].length);
-    needed += bytes;
-  }
-  if (needed > static_cast<double>(std::filesystem::file_size(file.name())))
-    throw NetcdfError(joined("nf90_open(", file.name(), ")"), "The file ends before its values do");
-}
-
-}  // namespace
 
 NetcdfFile NetcdfFile::open(std::string_view name) {
   NetcdfFile file;
   file.name_ = findInputFile(name);
   // The library would look for some names on the network.
   if (file.name_.empty()) ncCheckStatus(ENOENT, joined("nf90_open(", name, ")"));
+  checkClassicFile(file.name_);
   ncCall("nf90_open", nc_open, file.name_.c_str(), NC_NOWRITE, &file.id_);
-  checkLength(file);
   return file;
 }
 

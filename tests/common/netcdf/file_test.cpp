@@ -61,4 +61,43 @@ TEST(NetcdfFile, FailedCallEndsTheRunAndLeavesTheOlderFile) {
   EXPECT_EQ(folder.names().size(), 1u);
 }
 
+// The library itself would read zeros behind the end, and copy a name of any length.
+TEST(NetcdfFile, RefusesClassicFilesThatAreNotWhole) {
+  const TemporaryFolder folder;
+  for (const int format : {0, NC_64BIT_OFFSET, NC_64BIT_DATA}) {
+    for (const bool hasTwo : {false, true}) {
+      const ProgramResult written = session(folder, [&] {
+        NetcdfFile file = NetcdfFile::create("gauges.nc", format);
+        const int time = file.addDimension("time", NC_UNLIMITED),
+                  letter = file.addDimension("x", 3);
+        const int names = file.addVariable("name", NC_CHAR, {time, letter});
+        file.putText(names, "long_name", "gauge");
+        if (hasTwo) file.addVariable("last", NC_CHAR, {time, letter});
+        ncCall("nf90_enddef", nc_enddef, file);
+        const std::size_t start[] = {0, 0}, count[] = {5, 3};
+        for (int variable = 0; variable <= hasTwo; ++variable)
+          ncCall("nf90_put_var", nc_put_vara_text, file, variable, start, count, "abcdefghijklmno");
+        file.close();
+      });
+      ASSERT_EQ(written.status, 0) << written.output;
+      const std::string whole = folder.read("gauges.nc");
+      const std::size_t end = whole.rfind("mno") + 3;
+      const auto opens = [&](const std::string& bytes) {
+        folder.write("copy.nc", bytes);
+        return session(folder, [] { NetcdfFile::open("copy.nc"); }).status == 0;
+      };
+      EXPECT_TRUE(opens(whole.substr(0, end)));
+      EXPECT_TRUE(opens(whole + "more"));
+      for (const std::size_t length : {end - 1, end / 2, std::size_t{30}})
+        EXPECT_FALSE(opens(whole.substr(0, length))) << format << " " << length;
+    }
+  }
+  std::string longName("CDF\1\0\0\0\0\0\0\0\12\0\0\0\1\0\0\1\220", 20);
+  longName += std::string(400, 'n') + std::string("\0\0\0\1", 4) + std::string(16, '\0');
+  folder.write("long.nc", longName);
+  const ProgramResult run = session(folder, [] { NetcdfFile::open("long.nc").dimensions(); });
+  EXPECT_EQ(run.status, 1);
+  EXPECT_TRUE(run.printed("A name in it is too long")) << run.output;
+}
+
 }  // namespace vortan::test
