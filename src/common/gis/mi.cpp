@@ -10,6 +10,7 @@
 #include "common/gis/earlier_results.h"
 #include "common/gis/mif.h"
 #include "common/gis/projection.h"
+#include "common/text/free_format.h"
 #include "common/text/text.h"
 #include "host/console.h"
 
@@ -105,7 +106,20 @@ std::string miReadCoordSysLine(std::string_view fileName) {
   InputText file(name);
   const std::string line = mifFindCoordSysLine(*file);
   file.close();
+  Box bounds;
+  miReadBounds(line, bounds);
   return line.empty() ? std::string(nonEarthCoordSys) : line;
+}
+
+void miReadBounds(std::string_view coordSys, Box& bounds) {
+  constexpr std::string_view word = "Bounds (";  // 0, 0) (100, 200)
+  const std::size_t at = coordSys.find(word);
+  if (at == coordSys.npos) return;
+  std::string corners(coordSys.substr(at + word.size()));
+  std::ranges::replace_if(
+      corners, [](char c) { return c == '(' || c == ')'; }, ' ');
+  if (!readFree(corners, bounds.minX, bounds.minY, bounds.maxX, bounds.maxY))
+    failRun("ERROR 0311 - Could not read XY Bounds in MI Projection Line.", coordSys);
 }
 
 }  // namespace vortan

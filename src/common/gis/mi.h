@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "common/geometry/box.h"
 #include "common/gis/layer.h"
 
 namespace vortan {
@@ -37,6 +38,8 @@ void miRecordWorkspaceLayer(std::string_view name, const MiLayerOptions& options
 std::string miFindCoordSysLine(int mif);
 // That of a projection or header file. Without one: non-earth coordinates in metres.
 std::string miReadCoordSysLine(std::string_view fileName);
+// Where the line says that the coordinates lie, if it does. What can't be read ends the run.
+void miReadBounds(std::string_view coordSys, Box& bounds);
 // The WARNING of the routine that found no such file.
 void warnOfMissingHeader(std::string_view name, std::string_view routine);
 

@@ -7,7 +7,9 @@
 // Numbers may carry an exponent with E, D or Q.
 #pragma once
 
+#include <cmath>
 #include <cstdint>
+#include <limits>
 #include <span>
 #include <string>
 #include <string_view>
@@ -77,6 +79,14 @@ bool readFree(std::string_view text, Values&&... values) {
     }
   };
   return (read(values) && ...);
+}
+
+// Coordinates, heights and the like: all of them have to be there. NaN and numbers that no place
+// on earth has, such as 1e20, stand for "no value".
+template <typename... Reals>
+bool readMeasures(std::string_view text, Reals&... values) {
+  ((values = std::numeric_limits<Reals>::quiet_NaN()), ...);
+  return readFree(text, values...) && ((std::abs(values) < 1e10) && ...);
 }
 
 }  // namespace vortan

@@ -1,7 +1,5 @@
 #include "library/gis/mi.h"
 
-#include <algorithm>
-
 #include "common/files/paths.h"
 #include "common/files/registry.h"
 #include "common/files/run.h"
@@ -10,7 +8,6 @@
 #include "common/gis/mif.h"
 #include "common/gis/projection.h"
 #include "common/messages/messages.h"
-#include "common/text/free_format.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -22,18 +19,6 @@ bool warn(std::string_view text) {
   msgWrite(1, text);
   ENTEX_PAUSE();
   return false;
-}
-
-// "... Bounds (0, 0) (100, 200)"
-void readBounds(std::string_view coordSys, Box& bounds) {
-  constexpr std::string_view word = "Bounds (";
-  const std::size_t at = coordSys.find(word);
-  if (at == coordSys.npos) return;
-  std::string corners(coordSys.substr(at + word.size()));
-  std::ranges::replace_if(
-      corners, [](char c) { return c == '(' || c == ')'; }, ' ');
-  if (!readFree(corners, bounds.minX, bounds.minY, bounds.maxX, bounds.maxY))
-    failRun("ERROR 0311 - Could not read XY Bounds in MI Projection Line.", coordSys);
 }
 
 // Reads up to the line with that first word.
@@ -85,7 +70,7 @@ void miWriteMifHeader(int mif, std::string_view coordSys, std::string_view heade
   FileUnit& out = fileUnit(mif);
   if (!strIsBlank(coordSys)) {
     mifWriteCoordSys(out, coordSys);
-    return readBounds(coordSys, bounds);
+    return miReadBounds(coordSys, bounds);
   }
   const std::string name = findInputFile(headerFile);
   if (name.empty()) {
@@ -96,7 +81,7 @@ void miWriteMifHeader(int mif, std::string_view coordSys, std::string_view heade
   for (std::string_view line;
        header->readLine(line) && !mifLineStartsWith(line, "COLUMNS", nullptr);) {
     out.writeLine(strTrimRight(line));
-    readBounds(line, bounds);
+    miReadBounds(line, bounds);
   }
   header.close();
 }

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "common/files/output_file.h"
 #include "common/files/paths.h"
 #include "common/files/questions.h"
 #include "common/files/text_files.h"
@@ -20,10 +21,12 @@ struct OutputFormat {
   bool FACETMILL_RUN::*isWanted;
   std::string_view extension;
   void (*write)(FileUnit& out, const TIN_MODEL& tin, const FACETMILL_RUN& run);
+  void (*prepare)(TIN_MODEL& tin) = [](TIN_MODEL&) {};
 };
-constexpr OutputFormat outputFormats[] = {{&FACETMILL_RUN::toSms, ".tin", sms_tin_write},
-                                          {&FACETMILL_RUN::to12d, ".12da", d12_tin_write},
-                                          {&FACETMILL_RUN::toTri, ".tri", tri_write}};
+constexpr OutputFormat outputFormats[] = {
+    {&FACETMILL_RUN::toSms, ".tin", sms_tin_write},
+    {&FACETMILL_RUN::to12d, ".12da", d12_tin_write},
+    {&FACETMILL_RUN::toTri, ".tri", tri_write, tri_reorder_points}};
 
 // The options have made sure that there is one.
 const OutputFormat& formatOf(const FACETMILL_RUN& run) {
@@ -68,13 +71,15 @@ void run(const Arguments& arguments) {
   if (run.toTri || run.withMif) run.coordSysLine = readCoordSysLine(run.inputName);
 
   TIN_MODEL tin = readTin(run.inputName);
-  if (format.write == tri_write) tri_reorder_points(tin);
+  format.prepare(tin);
   if (strContainsNoCase(run.coordSysLine, "NonEarth"))
     run.coordSysLine = nonEarthCoordSysOf(tin.extent());
+  OutputSet outputs;  // the layers belong to the surface: all replace older ones, or none does
   OutputText out(outputName);
   format.write(*out, tin, run);
   out.close();
   if (run.withMif) tin_mif_write(tin, run);
+  outputs.takeNames();
   finishRun(run.batchMode, "\nFinished.");
 }
 

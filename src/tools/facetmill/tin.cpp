@@ -28,8 +28,7 @@ void checkTin(const TIN_MODEL& tin) {
 }
 
 bool readPoint(std::string_view row, TinPoint& point) {
-  point = {};
-  return readFree(row, point.x, point.y, point.z);
+  return readMeasures(row, point.x, point.y, point.z);
 }
 
 bool readTriangle(std::string_view row, Triangle& triangle) {

@@ -155,6 +155,16 @@ TEST(Facetmill, WritesVerticalMapperTins) {
                                       "2|POLYGON ((0 100,100 50,200 0,0 100))"}));
 }
 
+TEST(Facetmill, ReplacesAllOutputsOrNone) {
+  TemporaryFolder folder;
+  folder.write("a.tin", square);
+  folder.write("a.tin.12da", "old");
+  folder.write("a.tin_P.mid/notes.txt", "a folder where a file should go");
+  EXPECT_EQ(runIn(folder, "facetmill", {"-b", "-12d", "-mif", "a.tin"}).status, 1);
+  EXPECT_EQ(folder.read("a.tin.12da"), "old");
+  EXPECT_FALSE(folder.has("a.tin_T.mif"));
+}
+
 TEST(Facetmill, WritesALevelSurface) {
   TemporaryFolder folder;
   folder.write("a.tin", "TIN\nVERT 3\n0 0 5\n1 0 5\n0 1 5\nTRI 1\n1 2 3\n");
@@ -179,6 +189,10 @@ TEST(Facetmill, TakesTheProjectionFromTheWorkingFolderOrTheInputs) {
   folder.write("Header.mif", lines[1] + "\n");
   EXPECT_NE(header().find("\n" + lines[1] + "\nColumns"), std::string::npos);
   EXPECT_EQ(featuresOf(folder.path("in/a.tin_P.mif")).front(), "1|1.5|POINT (0 0)");
+
+  folder.write("Header.mif", "CoordSys NonEarth Units \"m\" Bounds (x, y) (1, 2)\n");
+  EXPECT_TRUE(runIn(folder, "facetmill", {"-b", "-sms", "-mif", "in/a.tin"})
+                  .printed("ERROR 0311 - Could not read XY Bounds in MI Projection Line.\n"));
 }
 
 TEST(Facetmill, RefusesWhatItCannotConvert) {
@@ -201,6 +215,8 @@ TEST(Facetmill, RefusesWhatItCannotConvert) {
       {{"-sms", "a.tin"}, "TIN\n" + points + "TRI 2\n1 2 3\n", reading},
       {{"-sms", "a.tin"}, "TIN\n" + points + points + "TRI 1\n1 2 3\n", reading},
       {{"-sms", "a.tin"}, "TIN\n" + points, reading},
+      {{"-sms", "a.tin"}, "TIN\nVERT 3\n0 0 0\n1 0 nan\n0 1 0\nTRI 1\n1 2 3\n", reading},
+      {{"-sms", "a.tin"}, "TIN\nVERT 3\n0 0 0\n1,,0\n0 1 0\nTRI 1\n1 2 3\n", reading},
       {{"-sms", "a.12da"}, "model \"a\"\n", reading},
       {{"-sms", "a.12da"},
        "tin {\npoints {\n1 2 3\n4 5\n}\ntriangles {\n1 1 1\n}\n}\n",
