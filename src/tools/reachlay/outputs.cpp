@@ -8,7 +8,6 @@
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
-#include "tools/reachlay/profile.h"
 
 namespace vortan::reachlay {
 namespace {
@@ -53,10 +52,10 @@ Layers openLayers(const std::string& input, std::string_view extension, std::siz
 }
 
 // The result is the table's name in the layer of the surface lines.
-std::string writeTable(const std::string& folder, const SDF_SECTION& section,
-                       const std::vector<ProfilePoint>& points) {
-  const SectionTable table = claimSectionTable(folder, asFileName(section.name()));
-  const bool hasRoughness = !section.roughness.empty();
+std::string writeTable(const std::string& folder, const Profile& profile) {
+  const std::vector<ProfilePoint>& points = profile.points;
+  const SectionTable table = claimSectionTable(folder, asFileName(profile.section->name()));
+  const bool hasRoughness = !profile.section->roughness.empty();
   writeSectionTable(table.file, hasRoughness ? R"("X","Z","N")" : R"("X","Z")", points.size(),
                     [&](std::string& row, std::size_t i) {
                       appendFixed(row, points[i].chainage, 10, 3);
@@ -66,22 +65,17 @@ std::string writeTable(const std::string& folder, const SDF_SECTION& section,
   return table.source;
 }
 
-void writeSurfaceLine(FeatureWriter& layer, const SDF_SECTION& section, const std::string& source,
-                      const std::vector<ProfilePoint>& points) {
-  if (points.size() < 2) {
-    printLine("\nError here.  Fewer than two points are left of ", source);
-    return;
-  }
+void writeSurfaceLine(FeatureWriter& layer, const Profile& profile, const std::string& source) {
   std::vector<Point> line;
-  for (const ProfilePoint& point : points) line.push_back(point.place);
+  for (const ProfilePoint& point : profile.points) line.push_back(point.place);
   const SectionAttributes attributes = {
-      .Source = source, .Type = "xz", .Flags = section.roughness.empty() ? "" : "n"};
+      .Source = source, .Type = "xz", .Flags = profile.section->roughness.empty() ? "" : "n"};
   layer.write(GisKind::polyline, line, sectionRecord(attributes, {.hasComments = true}));
 }
 
-void writeSurface(Layers& layers, const SDF_SECTION& section, const Profile& profile,
-                  const std::string& source) {
-  writeSurfaceLine(layers.surfaceLines, section, source, profile.points);
+void writeSection(Layers& layers, const Profile& profile, const std::string& source) {
+  const SDF_SECTION& section = *profile.section;
+  writeSurfaceLine(layers.surfaceLines, profile, source);
   for (const ProfilePoint& point : profile.points) {
     GisRecord record = recordOfSection(section);
     record.add({point.z, 10, 3});
@@ -96,6 +90,8 @@ void writeSurface(Layers& layers, const SDF_SECTION& section, const Profile& pro
     record.add(section.levees[i].id);
     layers.leveePoints.writePoint(profile.levees[i], record);
   }
+  if (!section.cutLine.empty())
+    layers.cutLines.write(GisKind::polyline, section.cutLine, recordOfSection(section));
 }
 
 }  // namespace
@@ -106,29 +102,15 @@ void writeStreams(const std::string& input, std::string_view extension) {
 }
 
 void writeSections(const std::string& input, std::string_view extension,
-                   const std::vector<SDF_SECTION>& sections) {
-  std::vector<Profile> profiles(sections.size());
-  std::vector<std::string> sources(sections.size());
+                   const std::vector<Profile>& profiles) {
+  std::vector<std::string> sources;
   std::size_t sourceWidth = 0;
-  for (std::size_t i = 0; i < sections.size(); ++i) {
-    const SDF_SECTION& section = sections[i];
-    if (section.surface.empty()) {
-      printLine(
-          "\nWarning - No surface line for section in sdf, unable to export .csv format section.\n",
-          section.streamId, section.reachId, section.stationText);
-      continue;
-    }
-    profiles[i] = profileOf(section);
-    sources[i] = writeTable(pathFolder(input), section, profiles[i].points);
-    sourceWidth = std::max(sourceWidth, sources[i].size());
+  for (const Profile& profile : profiles) {
+    sources.push_back(writeTable(pathFolder(input), profile));
+    sourceWidth = std::max(sourceWidth, sources.back().size());
   }
   Layers layers = openLayers(input, extension, sourceWidth);
-  for (std::size_t i = 0; i < sections.size(); ++i) {
-    const SDF_SECTION& section = sections[i];
-    if (!section.surface.empty()) writeSurface(layers, section, profiles[i], sources[i]);
-    if (!section.cutLine.empty())
-      layers.cutLines.write(GisKind::polyline, section.cutLine, recordOfSection(section));
-  }
+  for (std::size_t i = 0; i < profiles.size(); ++i) writeSection(layers, profiles[i], sources[i]);
   for (FeatureWriter* layer : {&layers.surfacePoints, &layers.endPoints, &layers.surfaceLines,
                                &layers.cutLines, &layers.leveePoints})
     layer->close();

@@ -6,13 +6,13 @@
 #include <string_view>
 #include <vector>
 
-#include "tools/reachlay/sections.h"
+#include "tools/reachlay/profile.h"
 
 namespace vortan::reachlay {
 
 // The extension chooses the format of the layers: ".shp" or ".mif".
 void writeSections(const std::string& input, std::string_view extension,
-                   const std::vector<SDF_SECTION>& sections);
+                   const std::vector<Profile>& profiles);
 // A layer without objects.
 void writeStreams(const std::string& input, std::string_view extension);
 

@@ -61,10 +61,8 @@ Range rangeBetween(std::vector<float> levees, float lowest) {
   return {};
 }
 
-}  // namespace
-
 Profile profileOf(const SDF_SECTION& section) {
-  Profile profile = {pointsOf(section)};
+  Profile profile = {&section, pointsOf(section)};
   std::vector<ProfilePoint>& points = profile.points;
   if (!section.roughness.empty()) addRoughness(points, section.roughness);
   if (section.levees.empty()) return profile;
@@ -80,6 +78,26 @@ Profile profileOf(const SDF_SECTION& section) {
     return point.chainage < range.from || point.chainage > range.to;
   });
   return profile;
+}
+
+}  // namespace
+
+std::vector<Profile> profilesOf(const std::vector<SDF_SECTION>& sections) {
+  constexpr std::size_t leastPoints = 2;
+  std::vector<Profile> profiles;
+  for (const SDF_SECTION& section : sections) {
+    if (section.surface.size() < leastPoints) {
+      reportUnwritten(section,
+                      "No surface line for section in sdf, unable to export .csv format section.");
+      continue;
+    }
+    Profile profile = profileOf(section);
+    if (profile.points.size() < leastPoints)
+      reportUnwritten(section, "Fewer than two points of a section lie between its levees.");
+    else
+      profiles.push_back(std::move(profile));
+  }
+  return profiles;
 }
 
 }  // namespace vortan::reachlay

@@ -13,10 +13,12 @@ struct ProfilePoint {
 };
 
 struct Profile {
+  const SDF_SECTION* section;
   std::vector<ProfilePoint> points{};  // those between the levees
   std::vector<Point> levees{};         // where the levees stand on the line
 };
 
-Profile profileOf(const SDF_SECTION& section);
+// Sections of which fewer than two points are left have none, and get an ERROR.
+std::vector<Profile> profilesOf(const std::vector<SDF_SECTION>& sections);
 
 }  // namespace vortan::reachlay

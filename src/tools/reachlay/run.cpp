@@ -58,14 +58,15 @@ void run(const Arguments& arguments) {
   InputText file(input);
   std::vector<SDF_SECTION> sections = readSections(*file);
   file.close();
-  if (sections.empty()) failRun(joined("ERROR - No cross-sections found in ", input));
   if (settings.keepsAll)
     for (SDF_SECTION& section : sections) section.levees.clear();
+  const std::vector<Profile> profiles = profilesOf(sections);
+  if (profiles.empty()) failRun(joined("ERROR - No cross-sections found in ", input));
 
   const std::string_view extension = settings.toMif ? ".mif" : ".shp";
   OutputSet outputs;  // layers name the tables: all replace older ones, or none does
   writeStreams(input, extension);
-  writeSections(input, extension, sections);
+  writeSections(input, extension, profiles);
   outputs.takeNames();
   finishRun(false, "\nFinished.");
 }

@@ -17,9 +17,8 @@
 #include "tools/reachlay/sections.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstdint>
-#include <limits>
+#include <set>
 
 #include "common/files/run.h"
 #include "common/messages/messages.h"
@@ -36,13 +35,6 @@ namespace {
 bool beginsWithNumber(std::string_view line) {
   line.remove_prefix(std::min(line.find_first_not_of(" \t+-."), line.size()));
   return !line.empty() && isDigit(line.front());
-}
-
-// All of them have to be there.
-template <typename... Numbers>
-bool readNumbers(std::string_view text, Numbers&... numbers) {
-  ((numbers = std::numeric_limits<Numbers>::quiet_NaN()), ...);
-  return readFree(text, numbers...) && !(std::isnan(numbers) || ...);
 }
 
 class SdfLines {
@@ -87,11 +79,13 @@ void printFound(const SdfLines& lines, std::string_view what) {
 
 // ---- Blocks. Each reader leaves the line behind its block to the next one.
 
-// Rows of numbers. The first line that doesn't begin with one stands behind them.
+bool isHeading(const SdfLines& lines);
+
+// Rows of numbers, up to the next heading.
 template <typename Read>
 void readRows(SdfLines& lines, std::string_view reader, const Read& read) {
   while (lines.next()) {
-    if (!beginsWithNumber(lines.text())) return lines.stepBack();
+    if (!beginsWithNumber(lines.text()) && isHeading(lines)) return lines.stepBack();
     if (!read(lines.text())) failLine(lines, reader);
   }
 }
@@ -102,7 +96,7 @@ void GetSdfCutline(SdfLines& lines, SDF_SECTION& section) {
   line.clear();
   readRows(lines, "GetSdfCutline", [&](std::string_view row) {
     Point& point = line.emplace_back();
-    return readNumbers(row, point.x, point.y);
+    return readMeasures(row, point.x, point.y);
   });
   if (line.size() <= mostPoints) return;
   msgWrite(1, joined("ERROR - Exceeeded limit of 100,000 cut lines. Contact ", supportAddress));
@@ -113,7 +107,7 @@ void GetSdfnVals(SdfLines& lines, SDF_SECTION& section) {
   section.roughness.clear();
   readRows(lines, "GetSdfnVals", [&](std::string_view row) {
     RoughnessZone& zone = section.roughness.emplace_back();
-    return readNumbers(row, zone.start, zone.n);
+    return readMeasures(row, zone.start, zone.n);
   });
 }
 
@@ -122,7 +116,7 @@ void GetSdfSurfaceLine(SdfLines& lines, SDF_SECTION& section) {
   section.surface.clear();
   readRows(lines, "GetSdfSurfaceLine", [&](std::string_view row) {
     SurfacePoint& point = section.surface.emplace_back();
-    return readNumbers(row, point.place.x, point.place.y, point.z);
+    return readMeasures(row, point.place.x, point.place.y, point.z);
   });
 }
 
@@ -132,10 +126,10 @@ bool readLevee(const SdfLines& lines, Levee& levee) {
   const std::size_t position = row.find(',') + 1, elevation = row.find(',', position) + 1;
   if (position == 0 || elevation == 0) return false;
   if (!readFree(row.substr(0, position - 1), levee.id) ||
-      !readNumbers(row.substr(position, elevation - 1 - position), levee.position))
+      !readMeasures(row.substr(position, elevation - 1 - position), levee.position))
     return false;
   if (strCountNumbers(row.substr(elevation)) > 0)
-    return readNumbers(row.substr(elevation), levee.elevation);
+    return readMeasures(row.substr(elevation), levee.elevation);
   msgWrite(1, joined("WARNING - No levee height specified.  Line number: ", lines.number()));
   levee.elevation = noElevation;
   return true;
@@ -161,75 +155,99 @@ void GetSdfLevees(SdfLines& lines, SDF_SECTION& section) {
   if (isBehind) lines.stepBack();
 }
 
+// "STREAM ID: Creek"
+template <std::string SDF_SECTION::*id>
+void readId(SdfLines& lines, SDF_SECTION& section) {
+  const std::string_view line = lines.text();
+  section.*id = strTrim(line.substr(line.find(':') + 1));
+}
+
 struct Block {
   std::string_view keyword;
   void (*read)(SdfLines& lines, SDF_SECTION& section);
 };
-constexpr Block blocks[] = {{"CUT LINE", GetSdfCutline},
+constexpr Block blocks[] = {{"STREAM ID:", readId<&SDF_SECTION::streamId>},
+                            {"REACH ID:", readId<&SDF_SECTION::reachId>},
+                            {"STATION:", readId<&SDF_SECTION::stationText>},
+                            {"CUT LINE", GetSdfCutline},
                             {"NVALUES", GetSdfnVals},
                             {"LEVEE POSITIONS", GetSdfLevees},
                             {"SURFACE LINE", GetSdfSurfaceLine}};
 
+const Block* blockAt(const SdfLines& lines) {
+  const auto block = std::ranges::find_if(
+      blocks, [&](const Block& each) { return lines.beginsWith(each.keyword); });
+  return block == std::end(blocks) ? nullptr : block;
+}
+
+// Most have a ":".
+bool isHeading(const SdfLines& lines) {
+  return lines.text().find(':') != std::string_view::npos || lines.beginsWith("END") ||
+         blockAt(lines);
+}
+
 // ---- Sections
 
-// A value that isn't there stays that of the section before.
-void readHeader(SdfLines& lines, SDF_SECTION& section) {
-  const auto read = [&](std::string_view keyword, std::string_view complaint, std::string& value) {
-    if (!lines.next()) return;
-    if (lines.beginsWith(keyword))
-      value = strTrimRight(lines.text().substr(lines.text().find(':') + 1));
-    else
-      printLine("\nError Expecting ", complaint, " on ", lines.number());
-  };
-  read("STREAM ID:", "Stream ID:", section.streamId);
-  read("REACH ID:", "REACH ID:", section.reachId);
-  read("STATION:", "STATION:", section.stationText);
-  std::string& station = section.stationText;
-  station = strTrimRight(station.substr(0, station.find('*')));
+// What a section doesn't say of itself is that of the section before.
+void warnOfMissingIds(const SDF_SECTION& section, const std::set<std::string_view>& found) {
+  for (const std::string_view id : {"STREAM ID:", "REACH ID:"})
+    if (!found.contains(id))
+      msgWrite(1, joined("WARNING - Expecting ", id, " on ", section.line),
+               joined("          The cross-section is taken for ", section.name(), "."));
 }
 
-void checkStation(const SDF_SECTION& section) {
+bool hasStation(SDF_SECTION& section) {
+  std::string& text = section.stationText;
+  text = strTrimRight(text.substr(0, text.find('*')));  // "5300.5*" was interpolated
   float station = 0;
-  if (!strReadReal(section.stationText, station))
-    failRun("ERROR - converting station to numeric field", joined("        ", section.name()));
-}
-
-void warnUnfinished(const SDF_SECTION& section) {
-  msgWrite(1, joined("WARNING - Cross-section ", section.name(), " has no end and isn't written."));
+  return strReadReal(text, station);
 }
 
 }  // namespace
+
+void reportUnwritten(const SDF_SECTION& section, std::string_view why) {
+  msgWrite(1, joined("ERROR - ", why),
+           joined("        Cross-section ", section.name(), " on line ", section.line,
+                  " isn't written."));
+}
 
 std::vector<SDF_SECTION> readSections(FileUnit& file) {
   SdfLines lines(file);
   std::vector<SDF_SECTION> sections;
   SDF_SECTION section;
+  std::set<std::string_view> found;  // blocks of the section
   bool isOpen = false;
+  const auto giveUpOpenOne = [&] {
+    if (isOpen) reportUnwritten(section, "A cross-section has no end.");
+  };
   while (lines.next()) {
     if (lines.beginsWith("BEGIN CROSS-SECTIONS:")) {
       printFound(lines, "BEGIN CROSS-SECTIONS:");
     } else if (lines.beginsWith("CROSS-SECTION:")) {
       printFound(lines, "new cross-section");
-      if (isOpen) warnUnfinished(section);
+      giveUpOpenOne();
       isOpen = true;
-      section = {section.streamId, section.reachId, section.stationText};
-      readHeader(lines, section);
+      found.clear();
+      section = {.streamId = section.streamId, .reachId = section.reachId, .line = lines.number()};
     } else if (isOpen && lines.beginsWith("END:")) {
       printLine("\nEnd of section processing... ");
-      checkStation(section);
-      sections.push_back(section);
       isOpen = false;
-    } else if (lines.beginsWith("END CROSS-SECTIONS") || lines.beginsWith("ENDSTREAMNETWORK")) {
-      printFound(lines, lines.beginsWith("END CROSS-SECTIONS") ? "END CROSS-SECTIONS"
-                                                               : "ENDSTREAMNETWORK");
+      warnOfMissingIds(section, found);
+      if (hasStation(section))
+        sections.push_back(section);
+      else
+        reportUnwritten(section, "converting station to numeric field");
+    } else if (lines.beginsWith("END CROSS-SECTIONS")) {
+      printFound(lines, "END CROSS-SECTIONS");
       break;
-    } else if (isOpen) {
-      const auto block = std::ranges::find_if(
-          blocks, [&](const Block& each) { return lines.beginsWith(each.keyword); });
-      if (block != std::end(blocks)) block->read(lines, section);
+    } else if (lines.beginsWith("ENDSTREAMNETWORK")) {
+      printFound(lines, "ENDSTREAMNETWORK");
+    } else if (const Block* block = isOpen ? blockAt(lines) : nullptr) {
+      found.insert(block->keyword);
+      block->read(lines, section);
     }
   }
-  if (isOpen) warnUnfinished(section);
+  giveUpOpenOne();
   return sections;
 }
 

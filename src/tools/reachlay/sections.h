@@ -2,6 +2,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "common/files/file_unit.h"
@@ -26,6 +27,7 @@ struct SurfacePoint {
 // A block that the file doesn't have is empty.
 struct SDF_SECTION {
   std::string streamId{}, reachId{}, stationText{};
+  std::string line{};  // the number of its first one
   std::vector<Point> cutLine{};
   std::vector<RoughnessZone> roughness{};
   std::vector<Levee> levees{};
@@ -34,7 +36,9 @@ struct SDF_SECTION {
   std::string name() const { return streamId + "_" + reachId + "_" + stationText; }
 };
 
-// A section that has no end is left out, with a WARNING.
+// Those without a station or an end are left out, with an ERROR.
 std::vector<SDF_SECTION> readSections(FileUnit& file);
+// The ERROR of a section that is left out while the others are written.
+void reportUnwritten(const SDF_SECTION& section, std::string_view why);
 
 }  // namespace vortan::reachlay

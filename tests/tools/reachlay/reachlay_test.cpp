@@ -16,7 +16,7 @@ BEGIN HEADER:
   NUMBER OF CROSS-SECTIONS: 2
 END HEADER:
 
-BEGIN STREAM NETWORK:
+BEGINSTREAMNETWORK:
   ENDPOINT: 0, 0, , 1
   REACH:
     STREAM ID:Creek
@@ -25,7 +25,7 @@ BEGIN STREAM NETWORK:
       0, 0, , 0
       100, 0, , 100
   END:
-END STREAM NETWORK:
+ENDSTREAMNETWORK:
 
 BEGIN CROSS-SECTIONS:
 
@@ -55,9 +55,9 @@ BEGIN CROSS-SECTIONS:
   END:
 
   CROSS-SECTION:
-    STREAM ID:Creek
-    REACH ID:Upper/North
-    STATION:5200
+    STREAM ID: Creek
+    REACH ID: Upper/North
+    STATION: 5200
     SURFACE LINE:
       0, 100, 20.5
       40, 100, 20
@@ -135,7 +135,7 @@ TEST(Reachlay, TrimsToTheLevees) {
       {{"1", "0", "0.5"}, 30, "20 30 40 "},
       {{"0.5", "0.6", "0.75"}, 0, "0 10 20 30 40 "},
   };
-  std::string text = "# RAS\n";
+  std::string text = "# RAS\nBEGIN STREAM NETWORK:\nEND:\nEND STREAM NETWORK:\n";
   for (std::size_t i = 0; i < std::size(cases); ++i) {
     text += header + std::to_string(i) + "\nLEVEE POSITIONS:\n";
     for (const std::string& position : cases[i].levees) text += "a," + position + ",5\n";
@@ -196,36 +196,68 @@ TEST(Reachlay, ReplacesAllOutputsOrNone) {
   EXPECT_EQ(folder.read("C_R_1.csv"), table);
 }
 
+TEST(Reachlay, LeavesOutWhatIsNoSection) {
+  const std::string surface = "SURFACE LINE:\n0 0 1\n9 0 1\n20 0 1\n";
+  const std::string unwritten = "\n        Cross-section ", end = " isn't written.\n";
+  const struct {
+    std::string section, message;
+  } cases[] = {
+      {"CROSS-SECTION:\nSTREAM ID:C\nREACH ID:R\n" + surface + "END:\n",
+       "ERROR - converting station to numeric field" + unwritten + "C_R_ on line 11" + end},
+      {header + "low\n" + surface + "END:\n",
+       "ERROR - converting station to numeric field" + unwritten + "C_R_low on line 11" + end},
+      {header + "2\nCUT LINE:\n0 0\n1 0\nEND:\n",
+       "ERROR - No surface line for section in sdf, unable to export .csv format section." +
+           unwritten + "C_R_2 on line 11" + end},
+      {header + "2\nLEVEE POSITIONS:\na,0.1,5\nb,0.3,5\n" + surface + "END:\n",
+       "ERROR - Fewer than two points of a section lie between its levees." + unwritten +
+           "C_R_2 on line 11" + end},
+      {header + "2\n" + surface,
+       "ERROR - A cross-section has no end." + unwritten + "C_R_2 on line 11" + end},
+  };
+  for (const auto& each : cases) {
+    TemporaryFolder folder;
+    folder.write("a.sdf", "# RAS\n" + header + "1\n" + surface + "END:\n" + each.section +
+                              "CROSS-SECTION:\nSTREAM ID:D\nSTATION:3\n" + surface + "END:\n");
+    const ProgramResult run = runIn(folder, "reachlay", {"a.sdf"});
+    EXPECT_EQ(run.status, 1) << each.message;
+    EXPECT_TRUE(run.printed("\n" + each.message)) << run.output;
+    EXPECT_TRUE(run.printed("The cross-section is taken for D_R_3.\n")) << run.output;
+    const std::string attributes = "|xz||||||||0|0|0||LINESTRING (0 0,9 0,20 0)";
+    EXPECT_EQ(featuresOf(folder.path("1d_xs_a_surf_line_L.shp")),
+              (Lines{"C_R_1.csv" + attributes, "D_R_3.csv" + attributes}));
+    EXPECT_TRUE(featuresOf(folder.path("a_cut_line_L.shp")).empty());
+
+    folder.write("a.sdf", "# RAS\n" + each.section);
+    const std::size_t fileCount = folder.names().size();
+    EXPECT_TRUE(runIn(folder, "reachlay", {"a.sdf"}).printed("ERROR - No cross-sections found"));
+    EXPECT_EQ(folder.names().size(), fileCount);
+  }
+}
+
 TEST(Reachlay, TellsWhatIsWrong) {
   const std::string surface = "SURFACE LINE:\n0 0 1\n1 0 1\nEND:\n";
   const struct {
     Lines arguments;
     std::string text, message;
-    int status = 1;
   } cases[] = {
       {{"-shp", "-mif"}, "", "ERROR - Both mif and shp outputs specified, please use only one.\n"},
       {{"-xyz"}, "", "ERROR - Unknown option: -xyz\n"},
       {{"-mif"}, "", "ERROR - A Header.mif or Projection.mif file does not exist in folder.\n"},
       {{}, "", "ERROR - No cross-sections found in a.sdf\n"},
-      {{}, header + "lower\n" + surface, "ERROR - converting station to numeric field\n"},
       {{},
        header + "1\nCUT LINE:\n1000.5\n" + surface,
        "ERROR - Reading following line in file in sub GetSdfCutline\n\n1000.5\n\n"},
       {{},
        header + "1\nLEVEE POSITIONS:\na, 0.5\n" + surface,
        "ERROR - Reading following line in file in sub GetSdfLevees\n\na, 0.5\n\n"},
+      // Not the end of the line.
       {{},
-       header + "1\n" + surface + header + "2\nSURFACE LINE:\n0 0 1\n",
-       "WARNING - Cross-section C_R_2 has no end and isn't written.\n",
-       0},
+       header + "1\nSURFACE LINE:\n0 0 1\n1 0 1\nO2 0 1\nEND:\n",
+       "ERROR - Reading following line in file in sub GetSdfSurfaceLine\n\nO2 0 1\n\n"},
       {{},
-       header + "1\nCUT LINE:\n0 0\n1 0\nEND:\n",
-       "Warning - No surface line for section in sdf, unable to export .csv format section.\nCR1\n",
-       0},
-      {{},
-       "CROSS-SECTION:\nSTREAM ID:C\nNODE:\nSTATION:1\n" + surface,
-       "Error Expecting REACH ID: on 4\n",
-       0},
+       header + "1\nSURFACE LINE:\n0 0 1\n1e30 0 1\n2 0 1\nEND:\n",
+       "ERROR - Reading following line in file in sub GetSdfSurfaceLine\n\n1e30 0 1\n\n"},
   };
   for (const auto& each : cases) {
     TemporaryFolder folder;
@@ -233,9 +265,9 @@ TEST(Reachlay, TellsWhatIsWrong) {
     Lines arguments = each.arguments;
     arguments.push_back("a.sdf");
     const ProgramResult run = runIn(folder, "reachlay", arguments);
-    EXPECT_EQ(run.status, each.status) << each.message;
+    EXPECT_EQ(run.status, 1) << each.message;
     EXPECT_TRUE(run.printed("\n" + each.message)) << run.output;
-    EXPECT_EQ(folder.names().size() == 1, each.status == 1) << "files of a failed run";
+    EXPECT_EQ(folder.names().size(), 1U) << "files of a failed run";
   }
 }
 
