@@ -91,6 +91,10 @@ bool strEqualIgnoreQuotes(std::string_view a, std::string_view b) {
   return equalWithout(a, b, isQuoteOrTab, same);
 }
 
+std::string strKeyNoCase(std::string_view text) {
+  return strUpper(strTrim(without(text, isQuoteOrTab)));
+}
+
 bool strContainsNoCase(std::string_view text, std::string_view key) {
   return findNoCase(text, key) != std::string_view::npos;
 }

@@ -31,6 +31,8 @@ bool strContainsNoCase(std::string_view text, std::string_view key);
 bool strIsBlank(std::string_view text);
 bool strEqualNoCaseNoBlanks(std::string_view a, std::string_view b);
 bool strEqualIgnoreQuotes(std::string_view a, std::string_view b);
+// The same for all texts that strEqualNoCase takes for equal.
+std::string strKeyNoCase(std::string_view text);
 // Rest: what follows the key, as it stands.
 bool strAfterKeyword(std::string_view text, std::string_view key, std::string& rest);
 bool strInList(std::string_view item, std::span<const std::string> list);

@@ -14,25 +14,21 @@ namespace {
 
 constexpr std::size_t none = static_cast<std::size_t>(-1);
 
-std::string keyOf(const std::string& name) {
-  return strUpper(strTrim(strRemoveTabs(strRemoveQuotes(name))));
-}
-
 }  // namespace
 
 Stations::Stations(const std::vector<Names>& locations) {
   Names found;
   for (const Names& names : locations)
     for (const std::string& name : names)
-      if (places_.emplace(keyOf(name), 0).second) found.push_back(name);
+      if (places_.emplace(strKeyNoCase(name), 0).second) found.push_back(name);
   printLine("\nFound a total of ", strFromInt(std::ssize(found)), " unique station names.");
   for (const std::size_t place : sort_names_alphanumeric(found)) {
-    places_[keyOf(found[place])] = names_.size();
+    places_[strKeyNoCase(found[place])] = names_.size();
     names_.push_back(found[place]);
   }
 }
 
-std::size_t Stations::find(const std::string& name) const { return places_.at(keyOf(name)); }
+std::size_t Stations::find(const std::string& name) const { return places_.at(strKeyNoCase(name)); }
 
 UnsetVector<float> valuesOfStations(const Stations& stations, const Names& locations,
                                     const UnsetVector<float>& values, std::string_view word) {

@@ -18,7 +18,7 @@ void PeakTable::startFile(std::size_t storms) {
 }
 
 void PeakTable::raise(std::string_view name, std::size_t storm, float value) {
-  Record& record = all_[strUpper(strTrim(strRemoveTabs(strRemoveQuotes(name))))];
+  Record& record = all_[strKeyNoCase(name)];
   if (record.file != fileNumber_) {
     record.name = strTrim(name);
     record.storms.resize(storms_, -99999);

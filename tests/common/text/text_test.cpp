@@ -21,6 +21,7 @@ TEST(Text, Equality) {
   for (const auto& c : cases) {
     EXPECT_EQ(strEqualNoCase(c.a, c.b), c.noCase) << c.a << "|" << c.b;
     EXPECT_EQ(strEqualNoCase(c.b, c.a), c.noCase) << c.b << "|" << c.a;
+    EXPECT_EQ(strKeyNoCase(c.a) == strKeyNoCase(c.b), c.noCase) << c.a << "|" << c.b;
     EXPECT_EQ(strEqualNoCaseNoBlanks(c.a, c.b), c.noBlanks) << c.a << "|" << c.b;
     EXPECT_EQ(strEqualIgnoreQuotes(c.a, c.b), c.ignoreQuotes) << c.a << "|" << c.b;
   }
