@@ -13,6 +13,7 @@
 #include "common/files/registry.h"
 #include "common/files/run.h"
 #include "common/files/text_files.h"
+#include "common/gis/record.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "library/files/retry.h"
@@ -52,14 +53,18 @@ bool isWhole(const std::string& cache, std::int32_t kind, Source source) {
 
 // ---- Reading tables
 
-std::vector<std::string_view> fieldsOf(std::string_view line) {
-  std::vector<std::string_view> fields;
-  for (std::size_t begin = 0, end; begin <= line.size(); begin = end + 1) {
-    end = std::min(line.find(',', begin), line.size());
-    fields.push_back(strTrim(line.substr(begin, end - begin)));
+// The fields of a line with commas. They are valid until the next one.
+class TableLine {
+ public:
+  const GisRecord& split(std::string_view line) {
+    splitter_.split(line, ',', 0, fields_);
+    return fields_;
   }
-  return fields;
-}
+
+ private:
+  RecordSplitter splitter_;
+  GisRecord fields_;
+};
 
 struct Column {
   std::string name;
@@ -70,22 +75,23 @@ struct Column {
   }
 };
 
-std::vector<Column> columnsNamed(std::span<const std::string_view> names) {
+std::vector<Column> columnsNamed(const GisRecord& names, std::size_t first = 0) {
   std::vector<Column> columns;
-  for (const std::string_view name : names)
-    columns.push_back({std::string(strTrim(strRemoveQuotes(name))), {}});
+  for (std::size_t i = first; i < names.size(); ++i)
+    columns.push_back({std::string(strTrim(names[i].text())), {}});
   return columns;
 }
 
 // The rows from the first with a number to the last before one without. `line` counts those before.
 void readCsvRows(FileUnit& in, std::int64_t line, std::vector<Column>& columns) {
   std::vector<float> row(columns.size());
+  TableLine table;
   for (std::string_view text; in.readLine(text);) {
     ++line;
-    const std::vector<std::string_view> fields = fieldsOf(text);
+    const GisRecord& fields = table.split(text);
     bool hasValue = false;
     for (std::size_t i = 0; i < row.size(); ++i) {
-      const auto value = wholeNumber<float>(i < fields.size() ? fields[i] : "");
+      const auto value = wholeNumber<float>(fields[i].text());
       row[i] = value.value_or(noValue);
       hasValue |= value.has_value();
     }
@@ -128,33 +134,33 @@ class Ts1Reader {
   explicit Ts1Reader(const std::string& name) : name_(name), in_(name) {}
 
   // The fields of the next line that is no comment; one blank one at the end.
-  std::vector<std::string_view> next() {
+  const GisRecord& next() {
     for (std::string_view text; in_->readLine(text);) {
       line_ = text;
-      if (!ctlPreprocessLine(line_, false)) return fieldsOf(line_);
+      if (!ctlPreprocessLine(line_, false)) return fields_.split(line_);
     }
     line_.clear();
-    return fieldsOf(line_);
+    return fields_.split(line_);
   }
   // The numbers behind the keyword.
   std::vector<std::int32_t> indices(std::string_view keyword, std::string_view error) {
-    const std::vector<std::string_view> fields = next();
+    const GisRecord& fields = next();
     std::vector<std::int32_t> numbers(fields.size() - 1);
-    bool isGood = strEqualNoCase(fields[0], keyword) && !numbers.empty();
+    bool isGood = strEqualNoCase(fields[0].text(), keyword) && !numbers.empty();
     for (std::size_t i = 0; isGood && i < numbers.size(); ++i)
-      isGood = strReadInt(fields[i + 1], numbers[i]);
+      isGood = strReadInt(fields[i + 1].text(), numbers[i]);
     if (!isGood)
       failRun(joined(error, " - Expecting ", keyword, " when reading ts1 file: \"", line_, "\""));
     return numbers;
   }
   void readRow(std::int32_t number, std::vector<float>& times, std::vector<Column>& columns) {
-    const std::vector<std::string_view> fields = next();
-    const auto time = wholeNumber<float>(fields[0]);
+    const GisRecord& fields = next();
+    const auto time = wholeNumber<float>(fields[0].text());
     bool isGood = fields.size() > columns.size() && time;
     times.push_back(time.value_or(0));
     for (std::size_t i = 0; isGood && i < columns.size(); ++i) {
-      const auto value = wholeNumber<float>(fields[i + 1]);
-      isGood = fields[i + 1].empty() || value;
+      const auto value = wholeNumber<float>(fields[i + 1].text());
+      isGood = fields[i + 1].isNone() || value;
       columns[i].values.push_back(value.value_or(noValue));
     }
     if (!isGood)
@@ -165,6 +171,7 @@ class Ts1Reader {
 
  private:
   std::string name_, line_;
+  TableLine fields_;
   InputText in_;
 };
 
@@ -246,7 +253,8 @@ void csv_to_binary(const std::string& csv, std::int64_t linesBeforeNames,
   std::string_view line;
   std::int64_t number = 0;
   while (number <= linesBeforeNames && in->readLine(line)) ++number;
-  std::vector<Column> columns = columnsNamed(fieldsOf(number > linesBeforeNames ? line : ""));
+  std::vector<Column> columns =
+      columnsNamed(TableLine().split(number > linesBeforeNames ? line : ""));
   announce(joined("Found ", strFromInt(std::ssize(columns)), " columns based on header line."));
 
   readCsvRows(*in, number, columns);
@@ -267,13 +275,13 @@ void ts1_to_binary(const std::string& ts1, const std::string& cache) {
   announce("Converting .ts1 file to xf: " + ts1);
   Ts1Reader in(ts1);
   std::array<std::int32_t, 2> counts{};  // of series and rows
-  const std::vector<std::string_view> first = in.next();
-  for (std::size_t i = 0; i < std::min(first.size(), counts.size()); ++i)
-    strReadInt(first[i], counts[i]);
+  const GisRecord& first = in.next();
+  for (std::size_t i = 0; i < counts.size(); ++i) strReadInt(first[i].text(), counts[i]);
   const std::vector<std::int32_t> starts = in.indices("Start_Index", "ERROR 0170");
   const std::vector<std::int32_t> ends = in.indices("End_Index", "ERROR 0171");
-  const std::vector<std::string_view> titles = in.next();
-  std::vector<Column> columns = columnsNamed(std::span(titles).subspan(1));
+  const GisRecord& titles = in.next();
+  const float hours = hoursIn(titles[0].text());
+  std::vector<Column> columns = columnsNamed(titles, 1);
   if (starts.size() != ends.size() || starts.size() != columns.size() ||
       std::cmp_not_equal(starts.size(), counts[0]))
     failRun(
@@ -286,7 +294,6 @@ void ts1_to_binary(const std::string& ts1, const std::string& cache) {
     announce(joined("WARNING 0172 - Maximum number of output times in header of ", ts1,
                     " does not match maximum \"End_Index\" of ", strFromInt(rows),
                     "\nSetting maximum number of output times to ", strFromInt(rows)));
-  const float hours = hoursIn(titles[0]);
   std::vector<float> times;
   for (std::int32_t row = 1; row <= rows; ++row) in.readRow(row, times, columns);
   for (float& time : times) time *= hours;

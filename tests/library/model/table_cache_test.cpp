@@ -34,9 +34,9 @@ const std::string series =
 
 TEST(TableCache, HoldsTheColumnsOfTables) {
   const TemporaryFolder folder;
-  folder.write(
-      "flow.csv",
-      "made by hand\n\"Time (hr)\",Q,Empty\nh,m3/s,-\n0, 1.5,nan\n1,2.5,12x\n,3.5,\nend\n9,9,9\n");
+  folder.write("flow.csv",
+               "made by hand\n\"Time, hr\",Q,Empty\nh,m3/s,-\n"
+               "0, 1.5,nan\n1,\"2.5\",12x\n,3.5,\nend\n9,9,9\n");
   const ProgramResult result =
       session(folder, [] { csv_to_binary("flow.csv", 1, "xf/flow.csv.xf4"); });
   EXPECT_EQ(result.status, 0) << result.output;
@@ -48,7 +48,7 @@ TEST(TableCache, HoldsTheColumnsOfTables) {
   const std::string bytes = folder.read("xf/flow.csv.xf4");
   EXPECT_EQ(numbersAt<std::int32_t>(bytes, 0, 6), (std::vector{1, 4, 3, 3, 1, -1}));
   EXPECT_EQ(numbersAt<std::int32_t>(bytes, 160, 3), (std::vector{2, 3, 0}));
-  EXPECT_EQ(bytes.substr(172, 1010), "Time (hr)" + std::string(991, ' ') + "Q         ");
+  EXPECT_EQ(bytes.substr(172, 1010), "Time, hr" + std::string(992, ' ') + "Q         ");
   EXPECT_EQ(numbersAt<float>(bytes, 3172, 9),
             (std::vector<float>{0, 1, none, 1.5, 2.5, 3.5, none, none, none}));
   EXPECT_EQ(bytes.size(), 3172u + 36);
