@@ -16,7 +16,11 @@ void findCrossings(Point a, Point b, const Polygon& others, double rounding,
   for (std::size_t part = 0; part < others.ringCount(); ++part) {
     const auto other = others.ring(part);
     for (std::size_t i = 1; i < other.size(); ++i) {
-      if (intersect_segments_tol(a, b, other[i - 1], other[i]) != Crossing::both) continue;
+      const auto crosses = [&](Point from, Point to) {
+        return intersect_segments_tol(a, b, from, to) == Crossing::both;
+      };
+      // A segment doesn't hold its start: it is the end of the one before, but for the first.
+      if (!crosses(other[i - 1], other[i]) && (i > 1 || !crosses(other[1], other[0]))) continue;
       const auto place = intersect_lines(a, b, other[i - 1], other[i]);
       if (place && !points_coincide(*place, a, rounding)) found.push_back(*place);
     }

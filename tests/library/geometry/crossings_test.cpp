@@ -45,5 +45,12 @@ TEST(Crossings, BecomeVerticesOfTheLine) {
   }
 }
 
+TEST(Crossings, CountTheEndsOfOpenLines) {
+  const Points line{{0, 0}, {10, 0}};
+  const Points touching{{5, 0}, {5, 5}};
+  EXPECT_EQ(count_line_crossings(line, {touching}), 1u);
+  EXPECT_EQ(count_line_crossings(line, {Points{touching.rbegin(), touching.rend()}}), 1u);
+}
+
 }  // namespace
 }  // namespace vortan
