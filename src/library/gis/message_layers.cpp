@@ -11,6 +11,7 @@
 #include "common/files/run.h"
 #include "common/gis/layer.h"
 #include "common/gis/record.h"
+#include "common/gpkg/table.h"
 #include "common/messages/messages.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -117,6 +118,15 @@ void gisExpectMessageLayers() {
   static bool isListening = false;
   if (!std::exchange(isListening, true)) msgAddListener(take);
   isExpected = true;
+}
+
+int gisOpenMessageLayer(std::string_view name) {
+  if (const DataName layer(name); layer.format() == ".gpkg")
+    gpkgCloseTable(*gpkgOpenTable(layer, "", GisMode::output, GPKG_KIND::features));
+  const int layer = gisOpenLayer(name, GisMode::output, "P");
+  gisWriteHeader(layer, {.fields = {{"Message", GisFieldType::character, 254},
+                                    {"Link", GisFieldType::character, 254}}});
+  return layer;
 }
 
 void gisSetMessageLayers(const GisMessageLayers& open) {

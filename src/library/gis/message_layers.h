@@ -2,14 +2,14 @@
 // a run. There are none unless a program asks for them:
 //
 //   gisExpectMessageLayers();  // messages wait from here on
-//   int layer = gisOpenLayer("run_messages.shp", GisMode::output, "P");
-//   gisWriteHeader(layer, {.fields = {{"Message", GisFieldType::character, 254},
-//                                     {"Link", GisFieldType::character, 254}}});
+//   int layer = gisOpenMessageLayer("run_messages.gpkg");
 //   gisSetMessageLayers({.gisMsgLayer = layer, .gisCheckLayer = layer, ...});
 //
 // The layers are closed at the end of the run. They are kept when it fails; in a GeoPackage that
 // needs a file of their own. Each message is then shown with "XY:" or "NoXY:" before it.
 #pragma once
+
+#include <string_view>
 
 #include "common/geometry/point.h"
 
@@ -25,6 +25,9 @@ struct GisMessageLayers {
 };
 
 void gisExpectMessageLayers();
+// A layer of points, each with its message and a link to the manual. A GeoPackage has its name from
+// the beginning, as others read it while the run goes on.
+int gisOpenMessageLayer(std::string_view name);
 void gisSetMessageLayers(const GisMessageLayers& layers);  // what has waited goes there
 
 // Writes the message record (messages.h) as msgWrite does, with its place.

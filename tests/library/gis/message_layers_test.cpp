@@ -7,17 +7,11 @@
 #include "common/files/session.h"
 #include "common/gis/layer.h"
 #include "common/messages/messages.h"
+#include "host/console.h"
 #include "support/layers.h"
 
 namespace vortan::test {
 namespace {
-
-int openMessageLayer(const std::string& name, std::string_view letter = "P") {
-  const int layer = gisOpenLayer(name, GisMode::output, letter);
-  gisWriteHeader(layer, {.fields = {{"Message", GisFieldType::character, 254},
-                                    {"Link", GisFieldType::character, 254}}});
-  return layer;
-}
 
 // A run with messages that fails in the end.
 void failWithMessages(const std::string& extension) {
@@ -27,15 +21,15 @@ void failWithMessages(const std::string& extension) {
   messageRecord().line2 = "Look.";
   gisWriteMessage(0, {0.5, 0.25});
   msgWrite(0, "No message.");
-  const int layer = openMessageLayer("messages" + extension);
+  const int layer = gisOpenMessageLayer("messages" + extension);
   gisSetMessageLayers({.gisMsgLayer = layer,
-                       .gisCheckLayer = openMessageLayer("checks" + extension),
+                       .gisCheckLayer = gisOpenMessageLayer("checks" + extension),
                        .gisMsgRef = {100, 200},
                        .gisMsgSpacing = 10,
                        .gisMsgTextHeight = 4,
                        .gisMsgTextWidth = 50});
   msgWrite(0, "CHECK 0175 - Looks odd.");
-  openMessageLayer("lost" + extension);
+  gisOpenLayer("lost" + extension, GisMode::output, "P");
   failRun("ERROR 0002 - The end.");
 }
 
@@ -83,7 +77,7 @@ TEST(MessageLayers, TakeTheMessagesOfAFile) {
                " 0305, 1,           1.000,           2.000,\"ERROR 0305 - \"\"a\"\".\",\"b\",\"\","
                "\"\",\"http://link\"\nbroken\n");
   const ProgramResult result = session(folder, [] {
-    const int layer = openMessageLayer("messages.gpkg");
+    const int layer = gisOpenMessageLayer("messages.gpkg");
     gisSetMessageLayers({.gisMsgLayer = layer, .gisCheckLayer = layer, .gisMsgRef = {5, 5}});
     int unit = 0;
     ENTEX_OPEN_FREE_UNIT(unit, "I ", "messages.csv");
@@ -96,10 +90,24 @@ TEST(MessageLayers, TakeTheMessagesOfAFile) {
   EXPECT_TRUE(rows[1].starts_with("WARNING 0300 - Problem with reading messages.csv")) << rows[1];
 }
 
+TEST(MessageLayers, CanBeReadWhileTheRunGoesOn) {
+  const TemporaryFolder folder;
+  const std::string path = folder.path("messages.gpkg");
+  const ProgramResult result = session(folder, [&] {
+    gisSetMessageLayers(
+        {.gisMsgLayer = gisOpenMessageLayer("messages.gpkg"), .gisMsgFlushEvery = 2});
+    for (const char* text : {"WARNING - 1", "WARNING - 2", "WARNING - 3"}) msgWrite(0, text);
+    for (const std::string& row : messagesIn(path)) printLine(row);
+  });
+  EXPECT_TRUE(result.printed("WARNING - 3\nWARNING - 1|POINT (0 0)\nWARNING - 2|POINT (0 0)\n"))
+      << result.output;
+  EXPECT_EQ(messagesIn(path).size(), 3u);
+}
+
 TEST(MessageLayers, EndNoRunWhenTheyCannotBeWritten) {
   const TemporaryFolder folder;
   const ProgramResult result = session(folder, [] {
-    gisSetMessageLayers({.gisMsgLayer = openMessageLayer("messages.shp", "L")});
+    gisSetMessageLayers({.gisMsgLayer = gisOpenLayer("messages.shp", GisMode::output, "L")});
     msgWrite(0, "WARNING 0001 - First.");
     msgWrite(0, "WARNING 0002 - Second.");
     finishRun(true, "Finished.");
