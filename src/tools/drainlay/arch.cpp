@@ -69,18 +69,14 @@ void reportSize(std::string_view conduit, int code, const ArchSize& size, bool i
   printLine(text);
 }
 
-// The size of a code stands behind the height and width or, without a width, in the place of the
-// height.
 ArchSize archSizeTable(const SWMM_XSECTION_TYPE& section, bool isMetric) {
   const double height = section.geom1, width = section.geom2;
   const ArchSize given = {height, width, height * 0.7879 * width};
-  double code = section.geom3;
-  if (code <= 0) {
-    if (width != 0 || height <= 0 || height - std::floor(height) >= 0.001) return given;
-    code = height;
+  const double code = archSizeCode(section);
+  if (code == 0) return given;
+  if (section.geom3 <= 0)
     msgWrite(1, joined("WARNING: ", section.link,
                        " Arch Conduit has a width of 0... assuming geom1 parameter is size code"));
-  }
   if (code < 1 || code >= static_cast<double>(std::size(standardSizes)) + 1) {
     msgWrite(1, joined("WARNING: ", section.link,
                        " Arch Conduit has an unknown size code: ", shortestText(code)));
@@ -96,10 +92,16 @@ ArchSize archSizeTable(const SWMM_XSECTION_TYPE& section, bool isMetric) {
 
 }  // namespace
 
-std::vector<HeightWidthRow> archHeightWidthTable(const SWMM_XSECTION_TYPE& section, bool isMetric) {
+double archSizeCode(const SWMM_XSECTION_TYPE& section) {
+  const double height = section.geom1;
+  if (section.geom3 > 0) return section.geom3;
+  return section.geom2 == 0 && height > 0 && height - std::floor(height) < 0.001 ? height : 0;
+}
+
+std::vector<SectionRow> archHeightWidthTable(const SWMM_XSECTION_TYPE& section, bool isMetric) {
   const ArchSize full = archSizeTable(section, isMetric);
   const double steps = static_cast<double>(std::size(relativeShape)) - 1;
-  std::vector<HeightWidthRow> rows;
+  std::vector<SectionRow> rows;
   for (const auto& [width, area] : relativeShape)
     rows.push_back({static_cast<double>(rows.size()) / steps * full.height, width * full.width,
                     area * full.area});

@@ -1,16 +1,15 @@
 // SWMM's ARCH sections: pipes given by their height and width or by the number of a standard size.
 #pragma once
 
-#include <string_view>
 #include <vector>
 
-#include "tools/drainlay/model.h"
+#include "tools/drainlay/shapes.h"
 
 namespace vortan::drainlay {
 
-struct HeightWidthRow {
-  double height, width, area;
-};
-std::vector<HeightWidthRow> archHeightWidthTable(const SWMM_XSECTION_TYPE& section, bool isMetric);
+// The number of a standard size stands behind the height and width or, without a width, in place of
+// the height. 0: it has none.
+double archSizeCode(const SWMM_XSECTION_TYPE& section);
+std::vector<SectionRow> archHeightWidthTable(const SWMM_XSECTION_TYPE& section, bool isMetric);
 
 }  // namespace vortan::drainlay

@@ -20,7 +20,7 @@ const SWMM_XSECTION_TYPE& xsectionOf(const SwmmModel& model, const SwmmLink& lin
 
 float crestLevel(const SwmmModel& model, const SwmmLink& link, std::optional<float> offset,
                  std::string_view kind) {
-  if (const std::optional<float> level = model.crestOf(link, offset)) return *level;
+  if (const std::optional<float> level = model.levelAt(link.node1, offset)) return *level;
   failRun(joined("ERROR - Unable to find Junction data for ", kind, ": ", link.name));
 }
 
@@ -68,11 +68,11 @@ NetworkAttributes convertConduits(Conversion& conversion, const SWMM_CONDUIT_TYP
   channel.Width_or_Dia = size(shape.width);
   channel.Height_or_WF = size(shape.height);
   const bool isChannel = shape.form != SectionForm::none;
-  const bool isOpen = shape.form == SectionForm::transect || shape.form == SectionForm::openTable;
+  const bool isOpen = shape.form == SectionForm::transect || shape.form == SectionForm::open;
   channel.Len_or_ANA = isChannel ? conduit.length : 0;
   // The tables of open channels have their own.
   channel.n_or_n_F = !isChannel ? usualRoughness : isOpen ? 0 : conduit.roughness;
-  channel.Number_of = isChannel && shape.form != SectionForm::openTable ? section.barrels : 1;
+  channel.Number_of = isChannel && shape.form != SectionForm::open ? section.barrels : 1;
   channel.Comment = conduit.name;
   return channel;
 }
@@ -110,7 +110,7 @@ NetworkAttributes convertOrifices(Conversion& conversion, const SWMM_ORIFICE_TYP
     channel.US_Invert = level;
     channel.Inlet_Type = orifice.inletType();
   } else if (strEqualNoCase(orifice.type, "SIDE")) {
-    const bool isCircular = section.shape->name == "CIRCULAR";
+    const bool isCircular = section.shape->isRound();
     channel.Type = joined(isCircular ? "C" : "R", orifice.gated ? "U?" : "?");
     channel.US_Invert = level;
     channel.Len_or_ANA = channel.n_or_n_F = 0.01F;

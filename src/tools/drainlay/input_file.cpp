@@ -15,15 +15,16 @@ namespace vortan::drainlay {
 namespace {
 
 constexpr std::string_view knownSections[] = {
-    "TITLE",       "OPTIONS",     "REPORT",        "FILES",     "RAINGAGES",    "HYDROGRAPHS",
-    "EVAPORATION", "TEMPERATURE", "SUBCATCHMENTS", "SUBAREAS",  "INFILTRATION", "LID_CONTROLS",
-    "LID_USAGE",   "AQUIFERS",    "GROUNDWATER",   "SNOWPACKS", "JUNCTIONS",    "OUTFALLS",
-    "DIVIDERS",    "STORAGE",     "CONDUITS",      "PUMPS",     "ORIFICES",     "WEIRS",
-    "OUTLETS",     "XSECTIONS",   "TRANSECTS",     "LOSSES",    "CONTROLS",     "POLLUTANTS",
-    "LANDUSES",    "COVERAGES",   "BUILDUP",       "WASHOFF",   "TREATMENT",    "INFLOWS",
-    "DWF",         "PATTERNS",    "RDII",          "LOADINGS",  "CURVES",       "TIMESERIES",
-    "MAP",         "POLYGONS",    "COORDINATES",   "VERTICES",  "LABELS",       "SYMBOLS",
-    "BACKDROP",    "PROFILES"};
+    "TITLE",       "OPTIONS",     "REPORT",        "FILES",       "RAINGAGES",    "HYDROGRAPHS",
+    "EVAPORATION", "TEMPERATURE", "SUBCATCHMENTS", "SUBAREAS",    "INFILTRATION", "LID_CONTROLS",
+    "LID_USAGE",   "AQUIFERS",    "GROUNDWATER",   "SNOWPACKS",   "JUNCTIONS",    "OUTFALLS",
+    "DIVIDERS",    "STORAGE",     "CONDUITS",      "PUMPS",       "ORIFICES",     "WEIRS",
+    "OUTLETS",     "XSECTIONS",   "TRANSECTS",     "LOSSES",      "CONTROLS",     "POLLUTANTS",
+    "LANDUSES",    "COVERAGES",   "BUILDUP",       "WASHOFF",     "TREATMENT",    "INFLOWS",
+    "DWF",         "PATTERNS",    "RDII",          "LOADINGS",    "CURVES",       "TIMESERIES",
+    "MAP",         "POLYGONS",    "COORDINATES",   "VERTICES",    "LABELS",       "SYMBOLS",
+    "BACKDROP",    "PROFILES",    "TAGS",          "ADJUSTMENTS", "GWF",          "EVENTS",
+    "STREETS",     "INLETS"};
 
 std::string keyOf(std::string_view section) { return strUpper(section.substr(0, 4)); }
 

@@ -24,6 +24,14 @@ void reportFound(std::size_t count, std::string_view items) {
   printLine("Found ", strFromInt(static_cast<std::int64_t>(count)), " ", items, ".");
 }
 
+// The first word of a row for a node or link. One that is there twice, as behind a merge that left
+// both versions in the file, would be in the network twice.
+std::string_view uniqueName(const SwmmRow& row, std::string_view items, NameSet& names) {
+  const std::string_view name = row.text(0);
+  if (!names.insert(name).second) failRun(joined("ERROR - Two ", items, " have the name ", name));
+  return name;
+}
+
 // Each row makes an item, whose name is its first word.
 template <typename Item, typename Make>
 void readItems(const SwmmFile& file, const SwmmSection& section, NamedItems<Item>& items,
@@ -45,6 +53,7 @@ void readOptions(const SwmmFile& file, SwmmModel& model) {
 }
 
 void readNodes(const SwmmFile& file, SwmmModel& model) {
+  NameSet names;
   readItems(file,
             {"COORDINATES", "coordinate points", "Coordinates",
              "ERROR - Unexpected End of Coordinates line.  Erroneous line is:"},
@@ -52,21 +61,21 @@ void readNodes(const SwmmFile& file, SwmmModel& model) {
               return Point{row.real(1), row.real(2)};
             });
   readItems(file, {"JUNCTIONS", "junctions", "[junction] block"}, model.junctions,
-            [](const SwmmRow& row) {
-              return SWMM_JUNCTION_TYPE{row.text(0), row.number(1)};
+            [&](const SwmmRow& row) {
+              return SWMM_JUNCTION_TYPE{uniqueName(row, "nodes", names), row.number(1)};
             });
   constexpr SwmmSection others[] = {{"OUTFALLS", "outfalls", "[OUTFALLS] block"},
                                     {"DIVIDERS", "dividers", "[DIVIDERS] block"},
                                     {"STORAGE", "storage units", "[STORAGE] block"}};
   for (const SwmmSection& section : others)
-    readItems(file, section, model.otherInverts, [](const SwmmRow& row) { return row.number(1); });
+    readItems(file, section, model.otherInverts, [&](const SwmmRow& row) {
+      uniqueName(row, "nodes", names);
+      return row.number(1);
+    });
 }
 
-SwmmLink linkOf(const SwmmRow& row) { return {row.text(0), row.text(1), row.text(2)}; }
-
 std::optional<float> offsetOf(const SwmmRow& row, std::size_t column) {
-  if (row.text(column) == "*") return std::nullopt;
-  return row.number(column);
+  return row.has(column) ? std::optional(row.number(column)) : std::nullopt;
 }
 
 bool isGated(const SwmmRow& row, std::size_t column) {
@@ -74,9 +83,14 @@ bool isGated(const SwmmRow& row, std::size_t column) {
 }
 
 void readLinks(const SwmmFile& file, SwmmModel& model) {
+  NameSet names;
+  const auto linkOf = [&](const SwmmRow& row) {
+    return SwmmLink{uniqueName(row, "links", names), row.text(1), row.text(2)};
+  };
   readItems(file, {"CONDUITS", "conduits", "[conduits] block"}, model.conduits,
-            [](const SwmmRow& row) {
-              return SWMM_CONDUIT_TYPE{linkOf(row), row.number(3), row.number(4)};
+            [&](const SwmmRow& row) {
+              return SWMM_CONDUIT_TYPE{linkOf(row), row.number(3), row.number(4), offsetOf(row, 5),
+                                       offsetOf(row, 6)};
             });
   readItems(file,
             {"WEIRS", "weirs", "[WEIRS] block",
@@ -86,18 +100,19 @@ void readLinks(const SwmmFile& file, SwmmModel& model) {
              "Name Node1 Node2 Type CrestHt Cd Gated EC Cd2\n"
              "Name Node1 Node2 Type CrestHt Cd Gated EC Cd2 Sur\n"
              "Name Node1 Node2 Type CrestHt Cd Gated EC Cd2 Sur Width Surface"},
-            model.weirs, [](const SwmmRow& row) {
+            model.weirs, [&](const SwmmRow& row) {
               return SWMM_WEIR_TYPE{linkOf(row), row.text(3), offsetOf(row, 4), row.number(5),
                                     isGated(row, 6)};
             });
   readItems(file, {"ORIFICES", "orifices", "[ORIFICES] block"}, model.orifices,
-            [](const SwmmRow& row) {
+            [&](const SwmmRow& row) {
               return SWMM_ORIFICE_TYPE{linkOf(row), row.text(3), offsetOf(row, 4), row.number(5),
                                        isGated(row, 6)};
             });
   for (const std::string_view section : {"PUMPS", "OUTLETS"})
-    file.forEachRow({section},
-                    [&](const SwmmRow& row) { model.pumpsAndOutlets.push_back(row.text(0)); });
+    file.forEachRow({section}, [&](const SwmmRow& row) {
+      model.pumpsAndOutlets.push_back(uniqueName(row, "links", names));
+    });
 }
 
 SWMM_XSECTION_TYPE readXsection(const SwmmRow& row, const SwmmModel& model) {
@@ -176,25 +191,27 @@ void readTransects(const SwmmFile& file, SwmmModel& model) {
     reportFound(model.transects.size(), section.items);
 }
 
-// Rows of one link that follow each other belong together.
 void readVertices(const SwmmFile& file, SwmmModel& model) {
-  std::size_t rows = 0;
-  std::string_view link;
-  std::vector<Point>* points = nullptr;
+  std::int64_t rows = 0;
   const bool isThere =
       readSection(file, {"VERTICES", "", "[VERTICES] block"}, [&](const SwmmRow& row) {
-        const Point point = {row.real(1), row.real(2)};
-        if (!points || !strEqualNoCase(row.text(0), link)) {
-          link = row.text(0);
-          points = &model.vertices.add(link, {}).points;
-        }
-        points->push_back(point);
+        SWMM_LINK_VERTICES_TYPE* link = model.vertices.find(row.text(0));
+        if (!link) link = &model.vertices.add(row.text(0), {});
+        link->points.push_back({row.real(1), row.real(2)});
         ++rows;
       });
   if (isThere)
     reportFound(model.vertices.size(),
-                joined("links with a total of ", strFromInt(static_cast<std::int64_t>(rows)),
-                       " additional vertices"));
+                joined("links with a total of ", strFromInt(rows), " additional vertices"));
+}
+
+void findTransects(SwmmModel& model) {
+  for (const SWMM_XSECTION_TYPE& section : model.xsections) {
+    if (!section.shape->isIrregular()) continue;
+    SWMM_TRANSECT_TYPE* const transect = model.transects.find(section.transect);
+    const bool isUsable = transect && !transect->points.empty();
+    (isUsable ? transect->links : model.withoutTransect).push_back(section.link);
+  }
 }
 
 }  // namespace
@@ -210,11 +227,14 @@ SwmmModel::SwmmModel(const SwmmFile& file) {
     return SWMM_LOSS_TYPE{strEqualNoCase(row.text(4, "NO"), "YES")};
   });
   readVertices(file, *this);
-}
 
-Point SwmmModel::placeOf(std::string_view node) const {
-  if (const Point* const place = coordinates.find(node)) return *place;
-  failRun(joined("ERROR - Unable to find coordinates for node ", node));
+  findTransects(*this);
+  for (const SWMM_XSECTION_TYPE& section : xsections)
+    if (!hasSize(section)) withoutSize.push_back(section.link);
+  for (const SWMM_CONDUIT_TYPE& conduit : conduits)
+    if (levelAt(conduit.node1, conduit.inOffset) != invertOf(conduit.node1) ||
+        levelAt(conduit.node2, conduit.outOffset) != invertOf(conduit.node2))
+      withOffsets.push_back(conduit.name);
 }
 
 std::optional<float> SwmmModel::invertOf(std::string_view node) const {
@@ -223,8 +243,8 @@ std::optional<float> SwmmModel::invertOf(std::string_view node) const {
   return std::nullopt;
 }
 
-std::optional<float> SwmmModel::crestOf(const SwmmLink& link, std::optional<float> offset) const {
-  const std::optional<float> invert = invertOf(link.node1);
+std::optional<float> SwmmModel::levelAt(std::string_view node, std::optional<float> offset) const {
+  const std::optional<float> invert = invertOf(node);
   if (!invert || !offset) return invert;
   return hasElevationOffsets ? *offset : *invert + *offset;
 }

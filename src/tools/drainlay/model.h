@@ -8,6 +8,7 @@
 #include <string>
 #include <string_view>
 #include <unordered_map>
+#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -19,8 +20,22 @@
 
 namespace vortan::drainlay {
 
-// Items in the order of the file, and found by their names in any letter case. The first of a name
-// counts.
+// Names in any letter case.
+struct HashNoCase {
+  std::size_t operator()(std::string_view name) const {
+    std::size_t hash = 14695981039346656037U;  // FNV-1a
+    for (const char c : name) hash = (hash ^ static_cast<unsigned char>(upper(c))) * 1099511628211U;
+    return hash;
+  }
+};
+struct EqualNoCase {
+  bool operator()(std::string_view a, std::string_view b) const {
+    return std::ranges::equal(a, b, {}, upper, upper);
+  }
+};
+using NameSet = std::unordered_set<std::string_view, HashNoCase, EqualNoCase>;
+
+// Items in the order of the file, and found by their names. The first of a name counts.
 template <typename Item>
 class NamedItems {
  public:
@@ -41,22 +56,8 @@ class NamedItems {
   std::size_t size() const { return items_.size(); }
 
  private:
-  struct Hash {
-    std::size_t operator()(std::string_view name) const {
-      std::size_t hash = 14695981039346656037U;  // FNV-1a
-      for (const char c : name)
-        hash = (hash ^ static_cast<unsigned char>(upper(c))) * 1099511628211U;
-      return hash;
-    }
-  };
-  struct Equal {
-    bool operator()(std::string_view a, std::string_view b) const {
-      return std::ranges::equal(a, b, {}, upper, upper);
-    }
-  };
-
   std::vector<Item> items_;
-  std::unordered_map<std::string_view, std::size_t, Hash, Equal> index_;
+  std::unordered_map<std::string_view, std::size_t, HashNoCase, EqualNoCase> index_;
 };
 
 struct SWMM_JUNCTION_TYPE {
@@ -69,11 +70,12 @@ struct SwmmLink {
   std::string_view name, node1, node2;
   std::string id{};
 };
+// Offsets are heights above the invert of a node or, where the file says so, elevations. Nothing:
+// at the invert.
 struct SWMM_CONDUIT_TYPE : SwmmLink {
   float length, roughness;
+  std::optional<float> inOffset, outOffset;
 };
-// Offsets are heights above the upstream node or, where the file says so, elevations. Nothing: at
-// the node's invert.
 struct SWMM_WEIR_TYPE : SwmmLink {
   std::string_view type;
   std::optional<float> crestHt;
@@ -106,13 +108,11 @@ struct SWMM_XSECTION_TYPE {
   int barrels;
 };
 
-// A cross-section's table: elevations across the channel, or its widths by height.
 struct SWMM_TRANSECT_TYPE {
   std::string_view name;
-  bool isHeightWidth = false;
   double nLeft = 0, nRight = 0, nChannel = 0;
   double xLeft = 0, xRight = 0;  // the banks
-  std::vector<Point> points{};   // station and elevation, or height and width
+  std::vector<Point> points{};   // station and elevation
   std::vector<std::string_view> links{};
 };
 
@@ -135,13 +135,16 @@ struct SwmmModel {
   NamedItems<SWMM_TRANSECT_TYPE> transects;
   NamedItems<SWMM_LOSS_TYPE> losses;  // of conduits
   NamedItems<SWMM_LINK_VERTICES_TYPE> vertices;
-  std::vector<std::string_view> pumpsAndOutlets;
 
-  Point placeOf(std::string_view node) const;  // ends the run when it has none
+  // Links that the user is told about.
+  std::vector<std::string_view> pumpsAndOutlets, withOffsets, withoutSize, withoutTransect;
+
+  // Of a node that is on the map.
+  Point placeOf(std::string_view node) const { return *coordinates.find(node); }
   // Nothing when the file has no such node.
   std::optional<float> invertOf(std::string_view node) const;
-  // Of a weir or orifice with that offset.
-  std::optional<float> crestOf(const SwmmLink& link, std::optional<float> offset) const;
+  // Of a link's end with that offset.
+  std::optional<float> levelAt(std::string_view node, std::optional<float> offset) const;
 };
 
 }  // namespace vortan::drainlay

@@ -15,11 +15,25 @@
 namespace vortan::drainlay {
 namespace {
 
-// "ds node X7" when that end of the link has no coordinates, "" when both have.
+// "ds node X7" when that end of an orifice has no coordinates, "" when both have.
 std::string missingEnd(const SwmmModel& model, const SwmmLink& link) {
   if (!model.coordinates.find(link.node1)) return joined("us node ", link.node1);
   if (!model.coordinates.find(link.node2)) return joined("ds node ", link.node2);
   return "";
+}
+
+// Other links can't be left out.
+void checkPlaces(const SwmmModel& model) {
+  NameSet known;
+  std::vector<std::string_view> missing;
+  const auto check = [&](const SwmmLink& link) {
+    for (const std::string_view node : {link.node1, link.node2})
+      if (!model.coordinates.find(node) && known.insert(node).second) missing.push_back(node);
+  };
+  for (const SWMM_CONDUIT_TYPE& conduit : model.conduits) check(conduit);
+  for (const SWMM_WEIR_TYPE& weir : model.weirs) check(weir);
+  if (!missing.empty())
+    failRun(joined("ERROR - Unable to find coordinates for node ", listNames(missing, 100)));
 }
 
 // ---- The way of a link on the map
@@ -84,6 +98,7 @@ void giveIds(SwmmModel& model) {
 
 void writeLinks(Conversion& conversion) {
   SwmmModel& model = conversion.model;
+  checkPlaces(model);
   const int inletTypeWidth = std::max(50, static_cast<int>(nameMatrices(conversion)));
   const NetworkLayout layout = {.inletTypeWidth = inletTypeWidth, .hasComment = true};
   FeatureWriter layer(conversion.layerName("1d_nwk_"), "L", networkFields(layout));
@@ -92,6 +107,7 @@ void writeLinks(Conversion& conversion) {
                          const NetworkAttributes& channel) {
     followLink(model, link, kind, line);
     layer.write(GisKind::polyline, line, networkRecord(channel, layout));
+    conversion.hasOutputs = true;
   };
 
   if (model.conduits.size() > 0) printLine("\nOutputting conduit data to 1d_nwk file.");
@@ -119,15 +135,25 @@ void writeLinks(Conversion& conversion) {
   layer.close();
 }
 
-void writeJunctions(const Conversion& conversion) {
+void writeJunctions(Conversion& conversion) {
   const SwmmModel& model = conversion.model;
   printLine("\nOutputting junction data to 1d_nwk file.\n");
   const NetworkLayout layout = {.hasComment = true};
   FeatureWriter layer(conversion.layerName("1d_nwk_", "_junctions"), "P", networkFields(layout));
-  for (const SWMM_JUNCTION_TYPE& junction : model.junctions)
-    layer.writePoint(model.placeOf(junction.name),
-                     networkRecord(convertJunction(junction), layout));
+  std::vector<std::string_view> missing;
+  for (const SWMM_JUNCTION_TYPE& junction : model.junctions) {
+    const Point* const place = model.coordinates.find(junction.name);
+    if (!place) {
+      missing.push_back(junction.name);
+      continue;
+    }
+    layer.writePoint(*place, networkRecord(convertJunction(junction), layout));
+    conversion.hasOutputs = true;
+  }
   layer.close();
+  if (!missing.empty())
+    msgWrite(1,
+             joined("WARNING - Junctions without coordinates are left out: ", listNames(missing)));
 }
 
 }  // namespace vortan::drainlay

@@ -26,7 +26,7 @@ struct Opening {
 
 Opening openingOf(const SWMM_XSECTION_TYPE& section) {
   const double height = section.geom1, width = section.geom2;
-  if (section.shape->name == "CIRCULAR")
+  if (section.shape->isRound())
     return {std::numbers::pi * height * height / 4, std::numbers::pi * height};
   return {width * height, (width + height) * 2};
 }
@@ -99,7 +99,7 @@ void writeMatrices(const SwmmModel& model, const SWMM_ORIFICE_TYPE& orifice) {
   const Opening opening = openingOf(*model.xsections.find(orifice.name));
   const int decimals = opening.area < 1 ? 4 : 2;  // two show too little of a small one's flows
   const OrificeFlow flow(orifice, opening, model.isMetric);
-  const double crestDrop = *model.crestOf(orifice, orifice.offset) - *downstream;
+  const double crestDrop = *model.levelAt(orifice.node1, orifice.offset) - *downstream;
   const std::vector<Level> levels = levelsWith({flow.transition(), crestDrop});
   const std::string title = joined("! ", orifice.name, " BOTTOM Orifice channel ");
   writeMatrix(orifice.flows, title + "Flow Matrix", "1", levels, decimals,

@@ -1,9 +1,7 @@
 // What a run of drainlay writes into the folder of its input, and what the writers share.
 #pragma once
 
-#include <array>
 #include <map>
-#include <optional>
 #include <set>
 #include <string>
 #include <string_view>
@@ -21,6 +19,7 @@ struct Conversion {
   std::string inputName;       // without the folder
   std::string_view extension;  // of the layers
 
+  bool hasOutputs = false;
   // What the user is asked to look at when the run ends.
   bool hasSections = false, hasUnsupportedWeirs = false;
 
@@ -41,24 +40,18 @@ struct Conversion {
 // The links and junctions (1d_nwk), with the attributes that each kind gets. IDs come first.
 void giveIds(SwmmModel& model);
 void writeLinks(Conversion& conversion);
-void writeJunctions(const Conversion& conversion);
+void writeJunctions(Conversion& conversion);
 NetworkAttributes convertConduits(Conversion& conversion, const SWMM_CONDUIT_TYPE& conduit);
 NetworkAttributes convertWeirs(Conversion& conversion, const SWMM_WEIR_TYPE& weir);
 NetworkAttributes convertOrifices(Conversion& conversion, const SWMM_ORIFICE_TYPE& orifice);
 NetworkAttributes convertJunction(const SWMM_JUNCTION_TYPE& junction);
 
-// Tables of transects and open channels, and their lines (1d_xs).
-void convertSpecialXsections(SwmmModel& model);
-void writeTransects(Conversion& conversion);
-
-// The same of closed conduits whose widths depend on the height (1d_hw).
-void writeHeightWidthTables(Conversion& conversion);
+// Tables of cross-sections and their lines: of transects and open channels (1d_xs), and of closed
+// conduits whose widths depend on the height (1d_hw).
+void writeOpenSections(Conversion& conversion);
+void writeClosedSections(Conversion& conversion);
 
 // The flow and the area of each bottom orifice for pairs of water levels.
 void writeOrificeMatrices(const Conversion& conversion);
-
-// A line across a link, in the middle between its nodes and as long as they are apart. Nothing,
-// with a WARNING, where both lie in one place.
-std::optional<std::array<Point, 2>> crossLine(const SwmmModel& model, const SwmmLink& link);
 
 }  // namespace vortan::drainlay

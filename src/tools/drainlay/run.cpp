@@ -59,12 +59,18 @@ void checkCounts(const SwmmModel& model) {
   ENTEX_PAUSE();
 }
 
-void nameUnconverted(const SwmmModel& model) {
-  if (model.pumpsAndOutlets.empty()) return;
-  std::string names;
-  for (const std::string_view name : model.pumpsAndOutlets)
-    names += joined(names.empty() ? "" : ", ", name);
-  msgWrite(1, joined("CHECK - Pumps and outlets are not converted: ", names));
+void nameLinks(const SwmmModel& model) {
+  const struct {
+    std::string_view text;
+    const std::vector<std::string_view>& links;
+  } remarks[] = {
+      {"WARNING - Cross-sections without a size: ", model.withoutSize},
+      {"WARNING - Transects are missing or have no points: ", model.withoutTransect},
+      {"CHECK - Offsets of conduits are not converted: ", model.withOffsets},
+      {"CHECK - Pumps and outlets are not converted: ", model.pumpsAndOutlets},
+  };
+  for (const auto& remark : remarks)
+    if (!remark.links.empty()) msgWrite(1, joined(remark.text, listNames(remark.links)));
 }
 
 void showChecks(const Conversion& conversion) {
@@ -88,20 +94,6 @@ void showChecks(const Conversion& conversion) {
 
 }  // namespace
 
-void Conversion::warnAndPause(std::string_view warning, std::string_view subject) {
-  std::set<std::string_view>& subjects = warnings[warning];
-  if (!subjects.insert(subject).second) return;
-  const std::string text = joined(warning, subject);
-  subjects.size() == 1 ? vortan::warnAndPause(text) : msgWrite(1, text);
-}
-
-std::string Conversion::makeFolder(std::string_view name, std::string_view failure) const {
-  const std::string made = joined(folder, name, "/");
-  std::string reason;
-  if (!pathCreateFolder(made, true, reason)) failRun(failure, reason);
-  return made;
-}
-
 void run(const Arguments& arguments) {
   entexRegistry().programName = "drainlay";
   printBuildAndArguments(arguments);
@@ -124,15 +116,15 @@ void run(const Arguments& arguments) {
                            .inputName = pathFileName(settings.input),
                            .extension = settings.mifOutput ? ".mif" : ".shp"};
   giveIds(model);
-  convertSpecialXsections(model);
   OutputSet outputs;  // layers name the tables: all replace older ones, or none does
   if (file.has("CONDUITS") || file.has("WEIRS") || file.has("ORIFICES")) writeLinks(conversion);
   if (file.has("JUNCTIONS")) writeJunctions(conversion);
-  if (model.transects.size() > 0) writeTransects(conversion);
-  writeHeightWidthTables(conversion);
+  writeOpenSections(conversion);
+  writeClosedSections(conversion);
   writeOrificeMatrices(conversion);
+  if (!conversion.hasOutputs) failRun(joined("ERROR - No network found in ", settings.input));
   outputs.takeNames();
-  nameUnconverted(model);
+  nameLinks(model);
   showChecks(conversion);
   finishRun(false, "\nFinished.");
 }

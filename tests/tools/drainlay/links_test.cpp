@@ -103,7 +103,7 @@ TEST_F(DrainlayLinks, FollowTheirVertices) {
       "[CONDUITS]\nC1 A B 50 0.013\nC2 A B 50 0.013\nC3 B A 50 0.013\n"
       "[XSECTIONS]\nC1 CIRCULAR 1 0 0 0 1\nC2 CIRCULAR 1 0 0 0 1\nC3 CIRCULAR 1 0 0 0 1\n"
       "[VERTICES]\nC1 20 5\nc1 40 5\nC2 0 0\nC2 50 9\nC2 50 9\nC2 100 0\nC1 60 5\n");
-  EXPECT_TRUE(result.printed("Found 3 links with a total of 7 additional vertices.\n"));
+  EXPECT_TRUE(result.printed("Found 2 links with a total of 7 additional vertices.\n"));
   EXPECT_TRUE(
       result.printed("skip vertex2 for conduit: C2\n"
                      "Please check [VERTICES] and [COORDINATES] block for the following "
@@ -112,7 +112,7 @@ TEST_F(DrainlayLinks, FollowTheirVertices) {
                      "vertex2:           50.000,           9.000\n"));
   const Lines lines = links();
   ASSERT_EQ(lines.size(), 3U) << result.output;
-  EXPECT_TRUE(lines[0].ends_with("|LINESTRING (0 0,20 5,40 5,100 0)"));
+  EXPECT_TRUE(lines[0].ends_with("|LINESTRING (0 0,20 5,40 5,60 5,100 0)"));
   EXPECT_TRUE(lines[1].ends_with("|LINESTRING (0 0,50 9,100 0)"));
   EXPECT_TRUE(lines[2].ends_with("|LINESTRING (100 0,0 0)"));
 }
@@ -123,6 +123,44 @@ TEST_F(DrainlayLinks, MayBeMissing) {
   const Lines nodes = featuresOf(folder.path("1d_nwk_net.inp_junctions.mif"));
   ASSERT_EQ(nodes.size(), 2U);
   EXPECT_TRUE(nodes[0].starts_with("A|Node|"));
+}
+
+TEST_F(DrainlayLinks, NeedOnlyTheirOwnNodesOnTheMap) {
+  const ProgramResult result =
+      convert(pipe + "[JUNCTIONS]\nSpare 3\nOld 4\n[ORIFICES]\nO1 A Spare SIDE 0 0.6\n");
+  EXPECT_EQ(result.status, 0);
+  EXPECT_TRUE(
+      result.printed("\nWARNING - Junctions without coordinates are left out: Spare, Old\n"))
+      << result.output;
+  EXPECT_EQ(links().size(), 1U);
+  EXPECT_EQ(featuresOf(folder.path("1d_nwk_net.inp_junctions.mif")).size(), 2U);
+}
+
+TEST_F(DrainlayLinks, AreCheckedForWhatTheModelLacks) {
+  const struct {
+    std::string sections, message;
+  } cases[] = {
+      {"[CONDUITS]\nC1 A B 9 0.013 0.8 0\nC2 A B 9 0.013 0 0.000\nC3 A B 9 0.013 * 1\n"
+       "[XSECTIONS]\nC1 CIRCULAR 1\nC2 CIRCULAR 1\nC3 CIRCULAR 1\n",
+       "\nCHECK - Offsets of conduits are not converted: C1, C3\n"},
+      {"[OPTIONS]\nLINK_OFFSETS ELEVATION\n"
+       "[CONDUITS]\nC1 A B 9 0.013 10 8.5\nC2 A B 9 0.013 10 8\nC3 A B 9 0.013 * *\n"
+       "[XSECTIONS]\nC1 CIRCULAR 1\nC2 CIRCULAR 1\nC3 CIRCULAR 1\n",
+       "\nCHECK - Offsets of conduits are not converted: C1\n"},
+      {"[CONDUITS]\nC1 A B 9 0.013\nC2 A B 9 0.013\nC3 A B 9 0.013\nC4 A B 9 0.013\n"
+       "[XSECTIONS]\nC1 CIRCULAR 0\nC2 RECT_CLOSED 1 -1\nC3 ARCH -9 -14 0\nC4 ARCH 0 0 1\n",
+       "\nWARNING - Cross-sections without a size: C1, C2, C3\n"},
+      {"[CONDUITS]\nC1 A B 9 0.013\nC2 A B 9 0.013\nC3 A B 9 0.013\n"
+       "[XSECTIONS]\nC1 IRREGULAR T9\nC2 IRREGULAR T1\nC3 IRREGULAR T2\n"
+       "[TRANSECTS]\nNC 0.05 0.05 0.03\nX1 T1 2 0 9 0 0 0 0 0 0\nGR 5 0 5 9\n"
+       "X1 T2 0 0 9 0 0 0 0 0 0\n",
+       "\nWARNING - Transects are missing or have no points: C1, C3\n"},
+  };
+  for (const auto& c : cases) {
+    const ProgramResult result = convert(c.sections);
+    EXPECT_EQ(result.status, 0);
+    EXPECT_TRUE(result.printed(c.message)) << result.output;
+  }
 }
 
 TEST_F(DrainlayLinks, HaveShortNamesOfTheirOwn) {

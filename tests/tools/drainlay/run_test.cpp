@@ -12,8 +12,6 @@ namespace {
 
 class DrainlayRun : public testing::Test, protected Drainlay {};
 
-const std::string pipe = "[CONDUITS]\nC1 A B 50 0.013\n[XSECTIONS]\nC1 CIRCULAR 1 0 0 0 1\n";
-
 // Windows lines, blank ones, tabs, comments; headers indented, cut, with a comment, and twice.
 TEST_F(DrainlayRun, ReadsEveryFormOfTheFile) {
   const ProgramResult result = convert(
@@ -42,9 +40,11 @@ TEST_F(DrainlayRun, StopsAtRowsThatLackWhatItNeeds) {
       {"[WEIRS]\nW1 A B TRANSVERSE 1\n", "\naccepted formats are:\nName Node1 Node2 Type"},
       {"[TRANSECTS]\nX1 T 2 0 0 0 0 0 0 0\nGR 1 2 3\n", "Elev/Station data incomplete. line is:"},
       {"[CONDUITS]\nC1 A B 50 0.013\n", "ERROR - Unable to find XSection data for link: C1\n"},
-      {"[CONDUITS]\nC1 A J9 50 0.013\n[XSECTIONS]\nC1 CIRCULAR 1\n",
-       "Unable to find coordinates for node J9\n"},
-      {"[WEIRS]\nW1 J9 B SIDEFLOW 0 1\n[XSECTIONS]\nW1 RECT_OPEN 1 1\n",
+      {"[CONDUITS]\nC1 A J9 50 0.013\n[WEIRS]\nW1 J8 j9 SIDEFLOW 0 1\n",
+       "ERROR - Unable to find coordinates for node J9, J8\n"},
+      {pipe + "[PUMPS]\nc1 A B * ON\n", "ERROR - Two links have the name c1\n"},
+      {"[OUTFALLS]\nB 7 FREE NO\n", "ERROR - Two nodes have the name B\n"},
+      {"[WEIRS]\nW1 J9 B SIDEFLOW 0 1\n[XSECTIONS]\nW1 RECT_OPEN 1 1\n[COORDINATES]\nJ9 5 5\n",
        "ERROR - Unable to find Junction data for weir: W1\n"},
   };
   for (const auto& c : cases) {
@@ -58,7 +58,8 @@ TEST_F(DrainlayRun, SaysWhatTheUserShouldLookAt) {
   const ProgramResult result = convert(
       "[CONDUITS]\nC1 A B 50 0.013\nC2 A B 50 0.013\nC3 A B 50 0.013\n"
       "[XSECTIONS]\nC1 EGG 1 0 0 0\nC2 EGG 1 0 0 0 1\nC3 GOTHIC 1 0 0 0 1\nC9 CIRCULAR 1\n"
-      "[PUMPS]\nP1 A B * ON\n[OUTLETS]\nOL1 A B 0 TABULAR/DEPTH Curve1\n[FISHPONDS]\n");
+      "[PUMPS]\nP1 A B * ON\n[OUTLETS]\nOL1 A B 0 TABULAR/DEPTH Curve1\n[FISHPONDS]\n[TAGS]\n"
+      "[inlet_usage]\n");
   for (const char* text :
        {"\nWARNING - Unrecognised Section Flag: [FISHPONDS]\n",
         "\nWARRNING - Reading [xsections] block line.  Barrels is not defined. Use 1:\nC1 EGG",
@@ -67,6 +68,13 @@ TEST_F(DrainlayRun, SaysWhatTheUserShouldLookAt) {
         "convertor. XSec type: GOTHIC\n\n",
         "CHECK - Pumps and outlets are not converted: P1, OL1\n"})
     EXPECT_TRUE(result.printed(text)) << text << result.output;
+  EXPECT_FALSE(result.printed("Flag: [TAGS]") || result.printed("[inlet_usage]"));
+}
+
+TEST_F(DrainlayRun, KeepsLongListsShort) {
+  std::string sections = pipe + "[PUMPS]\n";
+  for (int i = 1; i <= 30; ++i) sections += "P" + std::to_string(i) + " A B * ON\n";
+  EXPECT_TRUE(convert(sections).printed(", P19, P20 and 10 more\n"));
 }
 
 TEST_F(DrainlayRun, WritesIntoTheFolderOfItsInput) {
@@ -112,6 +120,20 @@ TEST_F(DrainlayRun, ReplacesAllOutputsOrNone) {
   EXPECT_EQ(folder.names(),
             (Lines{"1d_nwk_net.inp.mid", "1d_nwk_net.inp.mif", "1d_nwk_net.inp_junctions.mid",
                    "1d_nwk_net.inp_junctions.mif", "Header.mif", "net.inp"}));
+}
+
+TEST_F(DrainlayRun, RefusesFilesWithoutANetwork) {
+  ASSERT_EQ(convert(pipe).status, 0);
+  const Lines names = folder.names();
+  for (const char* text :
+       {"", "hello\n", "[TITLE]\nTest\n", "[CONDUITS]\n[JUNCTIONS]\n", "[JUNCTIONS]\nA 10\n"}) {
+    folder.write("net.inp", text);
+    const ProgramResult result = runIn(folder, "drainlay", {"-mif", "net.inp"});
+    EXPECT_EQ(result.status, 1) << text;
+    EXPECT_TRUE(result.printed("ERROR - No network found in net.inp\n")) << result.output;
+    EXPECT_EQ(links().size(), 1U);
+    EXPECT_EQ(folder.names(), names);
+  }
 }
 
 // Cut off and with a few bytes changed, a file does no more than end the run.

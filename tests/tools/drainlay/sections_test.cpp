@@ -79,6 +79,10 @@ TEST_F(DrainlaySections, OpenAndClosedShapesGetTables) {
        "! RECT_TRIANGULAR conduit\nH, W\n 0.0000000, 0.0000000\n 0.5000000, 3.0000000\n"
        " 2.0000000, 3.0000000\n 2.0010000, 0.0000000\n",
        "1d_hw_net.inp.mif", "HW||H|W|||||0|0|0"},
+      {"RECT_TRIANGULAR 2 3 2 0 1",
+       "! RECT_TRIANGULAR conduit\nH, W\n 0.0000000, 0.0000000\n 2.0000000, 3.0000000\n"
+       " 2.0010000, 0.0000000\n",
+       "1d_hw_net.inp.mif", "HW||H|W|||||0|0|0"},
   };
   for (const auto& c : cases) {
     const ProgramResult result = convertSection(c.xsection);

@@ -12,6 +12,8 @@ namespace vortan::test {
 
 using Lines = std::vector<std::string>;
 
+inline const std::string pipe = "[CONDUITS]\nC1 A B 50 0.013\n[XSECTIONS]\nC1 CIRCULAR 1 0 0 0 1\n";
+
 struct Drainlay {
   TemporaryFolder folder;
 
