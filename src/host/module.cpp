@@ -1,6 +1,7 @@
 #include "host/module.h"
 
 #include <dlfcn.h>
+#include <stdlib.h>
 
 namespace vortan {
 
@@ -10,5 +11,7 @@ const void* findInModule(const char* module, const char* name, std::string& reas
   if (!found) reason = dlerror();
   return found;
 }
+
+void removeVariable(const char* name) { unsetenv(name); }
 
 }  // namespace vortan

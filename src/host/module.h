@@ -9,4 +9,7 @@ namespace vortan {
 // loaded. The build says where modules lie; they use the program's own functions.
 const void* findInModule(const char* module, const char* name, std::string& reason);
 
+// Its libraries read variables of the environment. For this run, this one was never set.
+void removeVariable(const char* name);
+
 }  // namespace vortan

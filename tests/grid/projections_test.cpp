@@ -21,11 +21,6 @@ OGRSpatialReference systemOf(const std::string& path) {
   return system ? *system : OGRSpatialReference();
 }
 
-std::string codeOf(const std::string& path) {
-  const char* const code = systemOf(path).GetAuthorityCode(nullptr);
-  return code ? code : "";
-}
-
 // A grid with a system as GDAL's own drivers write it.
 void writeWithGdal(const std::string& path, const std::string& driver, const std::string& system) {
   GDALAllRegister();
@@ -177,22 +172,18 @@ TEST(Projections, AreNotLookedForInFormatsThatCannotBeRead) {
 }
 
 // Other programs set PROJ_LIB to a folder of their own.
-TEST(Projections, AreMissingWithAWarningWhenGdalHasNoData) {
+TEST(Projections, PassWithDataOfAnotherProgram) {
   const TemporaryFolder folder;
   writeWithGdal(folder.path("a.tif"), "GTiff", "EPSG:28356");
-  setenv("PROJ_LIB", folder.path().c_str(), 1);
+  const OGRSpatialReference before = systemOf(folder.path("a.tif"));
   for (const Output& output : outputs) {
+    setenv("PROJ_LIB", folder.path().c_str(), 1);
     const ProgramResult run =
         runIn(folder, "cellmorph", {"-b", "-conv", output.option, "-out", "b", "a.tif"});
-    const bool isCopied = output.option == "-tif";  // GDAL isn't asked
-    EXPECT_EQ(run.status, output.option == "-cog" ? 1 : 0) << run.output;
-    EXPECT_EQ(run.printed("PROJ_LIB"), !isCopied) << run.output;
-    EXPECT_EQ(run.printed("Cannot find proj.db"), !isCopied) << run.output;
-    EXPECT_TRUE(folder.has("b" + output.extension));
+    unsetenv("PROJ_LIB");
+    EXPECT_EQ(run.status, 0) << run.output;
+    EXPECT_TRUE(systemOf(folder.path("b" + output.extension)).IsSame(&before)) << output.option;
   }
-  unsetenv("PROJ_LIB");
-  EXPECT_FALSE(folder.has("b.prj"));
-  EXPECT_EQ(codeOf(folder.path("b.tif")), "28356");
 }
 
 }  // namespace

@@ -3,7 +3,6 @@
 #include <cpl_conv.h>
 #include <ogr_srs_api.h>
 
-#include <cstdlib>
 #include <filesystem>
 
 #include "common/files/paths.h"
@@ -11,6 +10,7 @@
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "grid/formats.h"
+#include "host/module.h"
 
 namespace vortan {
 namespace {
@@ -33,6 +33,14 @@ RESULT_T gdal_set_data_folders(std::string_view folder) {
   return {};
 }
 
+// Other programs set them for all, and GDAL knows no system with data of another version.
+void ignoreForeignProjections() {
+  const CPLErrorHandlerPusher quiet(CPLQuietErrorHandler);
+  if (OGRSpatialReference().importFromEPSG(4326) == OGRERR_NONE) return;
+  for (const char* variable : {"PROJ_LIB", "PROJ_DATA"}) removeVariable(variable);
+  OSRCleanup();  // they are read again
+}
+
 }  // namespace
 
 RESULT_T gdal_startup(std::string_view folder) {
@@ -44,6 +52,7 @@ RESULT_T gdal_startup(std::string_view folder) {
   }
   CPLSetConfigOption("GDAL_HTTP_TIMEOUT", "120");
   GDALAllRegister();
+  ignoreForeignProjections();
   return {};
 }
 
@@ -66,11 +75,6 @@ void GdalMessages::check(bool isGood, std::string_view text) const {
   if (isGood && error_.empty()) return;
   std::string message = joined(text, error_);
   for (const std::string& warning : warnings_) message += warning;  // often the cause
-  // Other programs set it, and their data may be of another version.
-  const char* const folder = std::getenv("PROJ_LIB");
-  if (folder && message.find("PROJ") != std::string::npos)
-    message +=
-        joined("\n    PROJ_LIB is set to ", folder, ", where GDAL looks for its projections.");
   throw GridError(message);
 }
 

@@ -1,5 +1,6 @@
 #include <gdal_priv.h>
 #include <gtest/gtest.h>
+#include <ogr_srs_api.h>
 
 #include "common/files/run.h"
 #include "grid/gdal/datasets.h"
@@ -126,6 +127,24 @@ TEST(Gdal, MissesItsDataInAFolderThatIsNamed) {
       "ERROR 0351 - ERROR proj.db not found in the PROJ folder: " + folder.path("share/proj") +
           ".\nERROR 0352 - ERROR GDAL folder does not exist as expected at:" +
           folder.path("share/gdal") + ".");
+}
+
+TEST(Gdal, SaysWhyItKnowsNoProjections) {
+  gdal_startup();
+  const TemporaryFolder folder;
+  const std::string path = folder.path();
+  const char* const folders[] = {path.c_str(), nullptr};
+  OSRSetPROJSearchPaths(folders);
+  OSRCleanup();  // it remembers systems
+  std::string reason;
+  try {
+    requireProjections("ERROR - a.tif");
+  } catch (const GridError& error) {
+    reason = error.what();
+  }
+  OSRSetPROJSearchPaths(nullptr);
+  EXPECT_TRUE(reason.starts_with("ERROR - a.tif\n")) << reason;
+  EXPECT_NE(reason.find("Cannot find proj.db"), std::string::npos) << reason;
 }
 
 TEST(GdalOptions, NameWhatTheyTake) {
