@@ -44,15 +44,16 @@ bool EsriHeaderReader::take(std::string_view line) {
   return true;
 }
 
-GridHeader EsriHeaderReader::finish() const {
+GridHeader EsriHeaderReader::finish(std::string_view advice) const {
   if (lines_ >= mostHeaderLines)
     throw GridError(
         "ERROR 2332 - Failed to find header information in external grid file.  Check format of "
         "file.");
   if (header_.columns <= 0 || header_.rows <= 0 || !hasX_ || !hasY_ || !(header_.dx > 0.0))
     throw GridError(
-        "ERROR 2333 - Insufficient header information in external grid file.  Check format of "
-        "file.");
+        joined("ERROR 2333 - Insufficient header information in external grid file.  Check format "
+               "of file.",
+               advice));
   GridHeader header = header_;
   header.dy = header.dx;
   if (xIsCentre_) header.xll -= 0.5 * header.dx;

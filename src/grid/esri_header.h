@@ -13,8 +13,8 @@ class EsriHeaderReader {
  public:
   // False: the line holds none of the keywords.
   bool take(std::string_view line);
-  // What the lines said. A GridError when something is missing.
-  GridHeader finish() const;
+  // What the lines said. A GridError, which ends with the advice, when something is missing.
+  GridHeader finish(std::string_view advice = {}) const;
 
  private:
   GridHeader header_;

@@ -7,6 +7,7 @@
 #include "common/text/text.h"
 #include "grid/esri_header.h"
 #include "grid/formats.h"
+#include "grid/readable_copy.h"
 #include "host/threads.h"
 
 namespace vortan {
@@ -23,12 +24,16 @@ class FltReader : public GridReader {
     FileUnit lines = openGridInput(headerName_);
     EsriHeaderReader reader;
     std::string_view line;
+    std::string value, advice;
     while (lines.readLine(line)) {
-      std::string order;
-      if (!reader.take(line) && strAfterKeyword(line, "byteorder", order))
-        order_ = strContainsNoCase(order, "MSB") ? ByteOrder::big : ByteOrder::little;
+      if (reader.take(line)) continue;
+      if (strAfterKeyword(line, "byteorder", value))  // "MSBFIRST" or "M"
+        order_ =
+            strEqualNoCase(strTrim(value).substr(0, 1), "M") ? ByteOrder::big : ByteOrder::little;
+      // Other headers have the centre of the first cell in the place of the corner.
+      if (strAfterKeyword(line, "ulxmap", value)) advice = adviseCopy({data_.name(), ""});
     }
-    header_ = reader.finish();
+    header_ = reader.finish(advice);
     const std::int64_t cells = data_.size() / static_cast<std::int64_t>(sizeof(float));
     if (header_.rows > cells / header_.columns) failForUnreadableValues();
     nextRow_ = 0;

@@ -59,8 +59,9 @@ FileUnit openGridInput(const std::string& name);
 
 // One of the grids in a file.
 struct GridLayer {
-  std::string name{};            // in formats with layers; the file's own when none was named
-  std::int64_t band = 1;         // from 1: the band, or the number of the time
+  std::string name{};  // in formats with layers; the file's own when none was named
+  // From 1: the band, or the number of the time. Without one it is the first.
+  std::optional<std::int64_t> band{};
   std::optional<double> time{};  // in the file's unit
 };
 

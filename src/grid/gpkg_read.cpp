@@ -12,6 +12,7 @@
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "grid/formats.h"
+#include "grid/readable_copy.h"
 #include "grid/tiff/image.h"
 #include "host/threads.h"
 
@@ -42,9 +43,9 @@ constexpr Rule rules[] = {
 };
 
 void gpkgGridCheckTileTiff(const TiffSource& image, const TIF_HEADER_TYPE& header,
-                           std::int64_t width, std::int64_t height) {
-  const auto require = [](bool isTrue, const auto&... message) {
-    if (!isTrue) throw GridError(joined("ERROR 0636 - ", message...));
+                           std::int64_t width, std::int64_t height, std::string_view advice) {
+  const auto require = [&](bool isTrue, const auto&... message) {
+    if (!isTrue) throw GridError(joined("ERROR 0636 - ", message..., advice));
   };
   const std::int64_t images = tifCountDirectories(image);
   require(images == 1,
@@ -99,6 +100,9 @@ class GpkgReader : public GridReader {
         gpkgOpenTable(DataName(file_, layer.name).text(), {}, GisMode::input, GPKG_KIND::raster);
     header_ = {};
     header_.projection = {gpkgProjection(gpkgReadProjection(*table_))};
+    advice_ = adviseCopy(
+        table_->reference(),
+        {.isFirstBand = true, .isInDegrees = header_.projection.wkt.starts_with("GEOG")});
     readPlace();
     readKind();
     band_.clear();
@@ -194,7 +198,8 @@ class GpkgReader : public GridReader {
                              std::string_view found, std::string_view end = "") {
       if (!isSupported)
         throw GridError(joined("ERROR 0636 - VORTAN currently only supports ", supported,
-                               " for GPKG grids. ", found, " = ", end, kind.text(column), end));
+                               " for GPKG grids. ", found, " = ", end, kind.text(column), end,
+                               advice_));
     };
     const auto requireNumber = [&](int column, double value, std::string_view supported,
                                    std::string_view found) {
@@ -281,7 +286,7 @@ class GpkgReader : public GridReader {
       throw GridError(joined("Should not be here [nbytes<1] - please contact ", supportAddress));
     const TiffSource source(image);
     const TIF_HEADER_TYPE tags = tifReadHeader(source);
-    gpkgGridCheckTileTiff(source, tags, tileColumns_, tileRows_);
+    gpkgGridCheckTileTiff(source, tags, tileColumns_, tileRows_, advice_);
     tile.resize(static_cast<std::size_t>(tileColumns_ * tileRows_));
     tifReadData_real4(source, tags, tile, hasNoData_ ? header_.noData : noValue);
   }
@@ -289,6 +294,7 @@ class GpkgReader : public GridReader {
   std::string file_;
   std::unique_ptr<GPKG_TABLE> table_;
   GridHeader header_;
+  std::string advice_;  // for a grid that can't be read
   bool hasNoData_ = false;
   std::int64_t level_ = 0;
   std::int64_t tileColumns_ = 0, tileRows_ = 0;  // of cells, in each tile

@@ -30,6 +30,11 @@ bool isTaken(std::span<const float> cells, float noData, float step) {
 
 }  // namespace
 
+bool hasSquareCells(const GridHeader& grid) {
+  // The first is nothing in metres, but may be a whole cell in degrees.
+  return std::abs(grid.dx - grid.dy) <= std::min(0.0001, grid.dx / 1000);
+}
+
 void clearNoData(std::span<float> cells, double noData) {
   const auto none = static_cast<float>(noData);
   const float near = doubtfulDistance(none);

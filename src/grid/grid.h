@@ -76,6 +76,9 @@ struct Grid : GridHeader {
   std::size_t width() const { return static_cast<std::size_t>(columns); }
 };
 
+// But for the rounding of numbers in files.
+bool hasSquareCells(const GridHeader& grid);
+
 // Between the cells of a file and those in memory: makes noValue of its no-data value.
 void clearNoData(std::span<float> cells, double noData);
 // Whether files should hold it: finite and less than 1e10 either way.

@@ -20,6 +20,7 @@
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "grid/gdal_options.h"
+#include "grid/readable_copy.h"
 #include "host/console.h"
 #include "host/threads.h"
 
@@ -27,7 +28,6 @@ namespace vortan {
 namespace {
 
 constexpr std::size_t mostLayers = 100;
-constexpr double squareTolerance = 0.0001;
 
 struct Layer {
   DataName name{};
@@ -163,9 +163,16 @@ GridHeader readHeader(GridReader& reader, const GridLayer& place, const DataName
   if (header.rows <= 0 || header.columns <= 0 || header.rows > mostCells / header.columns)
     failRun(joined("ERROR 2333 - Grid can't have ", strFromInt(header.rows), " rows and ",
                    strFromInt(header.columns), " columns: ", name.text()));
-  if (std::abs(std::abs(header.dx) - std::abs(header.dy)) > squareTolerance)
+  constexpr double farthest = 1e10;
+  const auto isPlace = [](double number) { return std::abs(number) < farthest; };
+  if (!isPlace(header.xll) || !isPlace(header.yll) || !isPlace(header.dx) || !isPlace(header.dy))
+    failRun(joined("ERROR 2333 - Grid can't lie at ", shortestText(header.xll), ", ",
+                   shortestText(header.yll), " with cells of ", shortestText(header.dx), ": ",
+                   name.text()));
+  if (!hasSquareCells(header))
     failRun(joined("ERROR 0657 - Grid does not use square cells. dx: ", shortestText(header.dx),
-                   ", dy: ", shortestText(header.dy)));
+                   ", dy: ", shortestText(header.dy),
+                   adviseCopy(name, {.cellSize = std::min(header.dx, header.dy)})));
   return header;
 }
 
@@ -308,7 +315,7 @@ std::int64_t gridGetNumberOfBands(int id) {
   return bands;
 }
 
-GridHeader gridReadHeader(int id, std::int64_t band) {
+GridHeader gridReadHeader(int id, std::optional<std::int64_t> band) {
   Layer& from = input(id, "gridReadHeader");
   from.place.band = band;
   return from.header = readHeader(*from.reader, from.place, from.name);

@@ -7,6 +7,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -48,7 +49,7 @@ std::string gridGetFileName(int id);   // companion files go beside it
 std::string gridGetExtension(int id);  // in lower case, with its dot
 
 std::int64_t gridGetNumberOfBands(int id);  // of the layer that was opened
-GridHeader gridReadHeader(int id, std::int64_t band = 1);
+GridHeader gridReadHeader(int id, std::optional<std::int64_t> band = {});
 void gridReadAsArray(int id, std::span<float> values);
 // The grid whose header was read. It may take over the memory of one that isn't needed any more.
 Grid gridRead(int id, GridCells memory = {});

@@ -223,7 +223,7 @@ class NcReader : public GridReader {
     if (!isGrid(variable(layer_)))
       fail(joined("Layer is not dimensioned by X, Y : dim=", strFromInt(length(ids.back())), ",",
                   strFromInt(length(ids[ids.size() - 2])), " - ", reference));
-    band_ = std::max<std::int64_t>(layer.band, 1);
+    band_ = std::max<std::int64_t>(layer.band.value_or(1), 1);
     if (band_ > 1 && band_ > bandCount(variable(layer_)))
       throw GridError(joined("Should not be here [band>nDim]: band=", strFromInt(band_),
                              ", nDim=", strFromInt(std::ssize(ids)), " - ", reference,

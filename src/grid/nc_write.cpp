@@ -56,7 +56,8 @@ class NcWriter : public GridWriter {
     const std::string reference = DataName(fileName(), place.name).text();
     requireSameCells(header, header_, reference);
     const Layer layer = findLayer(header, place, options, reference);
-    const auto band = static_cast<std::size_t>(std::max<std::int64_t>(place.band, 1) - 1);
+    const auto band =
+        static_cast<std::size_t>(std::max<std::int64_t>(place.band.value_or(1), 1) - 1);
     writeCells(layer, band, cells, static_cast<float>(header.noData), place.name);
     if (place.time)
       ncCall("nf90_put_var(time)", nc_put_var1_double, *file_, time_, &band, &*place.time);

@@ -6,12 +6,14 @@
 #include <optional>
 
 #include "common/files/claims.h"
+#include "common/files/paths.h"
 #include "common/files/registry.h"
 #include "common/gis/projection.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "grid/compression.h"
 #include "grid/formats.h"
+#include "grid/readable_copy.h"
 #include "grid/tiff/image.h"
 
 namespace vortan {
@@ -39,6 +41,10 @@ constexpr Rule rules[] = {
      {1, 2, 2, 2},
      "ERROR 0635 - VORTAN currently only supports horizontal difference predictors or no "
      "predictor. Predictor found: "},
+    {tagFillOrder,
+     {1, 1, 1, 1},
+     "ERROR 0635 - VORTAN currently only supports the usual order of bits in GeoTIFF. Fill order "
+     "found: "},
     {tagSampleFormat,
      {3, 3, 3, 3},
      "ERROR 0635 - VORTAN currently only supports 32-bit float data in TIF. Current TIF is "
@@ -51,35 +57,44 @@ std::string tifSampleFormatText(std::int64_t code, std::int64_t bits) {
   return code == 4 ? "Undefined data type" : "Unrecognised data type";
 }
 
-// The end of a message: what helps.
-std::string copyWith(std::string_view command, std::string_view file) {
-  return joined("\n   This makes a copy that can be read: ", command, " -ot Float32 \"", file,
-                "\" copy.tif");
+// An item such as <Item name="SCALE" sample="0" role="scale">0.5</Item>.
+double metadataNumber(const TIF_HEADER_TYPE& header, std::string_view role, double usual) {
+  const TIF_DIR_TYPE* metadata = header.find(tagGdalMetadata);
+  const std::string mark = joined("role=\"", role, "\">");
+  const std::size_t at = metadata ? metadata->text.find(mark) : std::string::npos;
+  if (at == std::string::npos) return usual;
+  const std::string_view value = std::string_view(metadata->text).substr(at + mark.size());
+  strReadDouble(value.substr(0, value.find('<')), usual);
+  return usual;
 }
 
-void geotiffCheckSupported(const TIF_HEADER_TYPE& header, bool isGeographic,
+bool isScaled(const TIF_HEADER_TYPE& header) {
+  return metadataNumber(header, "scale", 1) != 1 || metadataNumber(header, "offset", 0) != 0;
+}
+
+void geotiffCheckSupported(const TIF_HEADER_TYPE& header, const CopyNeeds& needs,
                            std::string_view file) {
+  const auto refuse = [&](std::string_view message, std::string_view found = "") {
+    throw GridError(joined(message, found, adviseCopy({file, ""}, needs)));
+  };
+  if (needs.isTurned) refuse("ERROR 0632 - VORTAN doesn't yet support rotated GeoTIFF files");
   if (!header.find(tagCompression))
     throw GridError("ERROR 0635 - Unable to determine compression type in GeoTIFF.");
-  const std::string advice =
-      isGeographic ? copyWith("gdalwarp -t_srs EPSG:NUMBER -r bilinear -dstnodata -9999", file) +
-                         "\n   NUMBER is that of a projected system."
-                   : copyWith("gdal_translate -b 1 -unscale", file);
   const std::int64_t bits = header.value(tagBitsPerSample, 1);
   for (const Rule& rule : rules) {
     const std::int64_t value = header.value(rule.tag, rule.allowed[0]);
-    if (std::ranges::find(rule.allowed, value) != rule.allowed.end()) continue;
-    const std::string found =
-        rule.tag == tagSampleFormat ? tifSampleFormatText(value, bits) : strFromInt(value);
-    throw GridError(joined(rule.message, found, advice));
+    if (std::ranges::find(rule.allowed, value) == rule.allowed.end())
+      refuse(rule.message,
+             rule.tag == tagSampleFormat ? tifSampleFormatText(value, bits) : strFromInt(value));
   }
   if (bits != 32)
-    throw GridError(joined(
-        "ERROR 0634 - VORTAN currently only supports 32 bit data precision in GeoTIFF files.",
-        advice));
-  if (isGeographic)
-    throw GridError(
-        joined("ERROR 0635 - GeoTIFF is using a geographic coordinate reference system", advice));
+    refuse("ERROR 0634 - VORTAN currently only supports 32 bit data precision in GeoTIFF files.");
+  if (isScaled(header))
+    refuse("ERROR 0635 - VORTAN currently doesn't support a scale or an offset in GeoTIFF.");
+  if (needs.isMasked)
+    refuse("ERROR 0635 - VORTAN currently only supports a 'No Data Value' in GeoTIFF, not a mask.");
+  if (needs.isInDegrees)
+    refuse("ERROR 0635 - GeoTIFF is using a geographic coordinate reference system");
 }
 
 // ---- Projection: a directory of keys, four numbers each behind four for the directory itself
@@ -149,21 +164,20 @@ GridProjection::GeoKeys keysOfText(std::string_view wkt) {
 
 // Column c and row r of the file, counted from its first cell, begin at (x + c dx, y + r dy).
 struct Place {
-  double x, y, dx, dy;
+  double x = 0, y = 0, dx = 0, dy = 0;
+  bool isTurned = false;  // against the map's axes: the numbers say nothing
 };
 
-Place readPlace(const TIF_HEADER_TYPE& header, std::string_view file) {
+Place readPlace(const TIF_HEADER_TYPE& header) {
   const auto reals = [&](int tag, std::size_t count) -> const double* {
     const TIF_DIR_TYPE* entry = header.find(tag);
     return entry && entry->reals.size() >= count ? entry->reals.data() : nullptr;
   };
   const double* matrix = reals(tagModelTransformation, 8);
-  if (matrix && (matrix[1] != 0 || matrix[4] != 0))
-    throw GridError(joined("ERROR 0632 - VORTAN doesn't yet support rotated GeoTIFF files",
-                           copyWith("gdalwarp -r bilinear -dstnodata -9999", file)));
+  if (matrix && (matrix[1] != 0 || matrix[4] != 0)) return {.isTurned = true};
   const double* scale = reals(tagModelPixelScale, 2);
   const double* tie = reals(tagModelTiepoint, 5);
-  Place place{};
+  Place place;
   if (scale && tie) {
     // A negative scale of Y is a mistake of some writers: their rows run from the north, too.
     const double dy = -std::abs(scale[1]);
@@ -189,8 +203,9 @@ class TifReader : public GridReader {
   }
 
   GridHeader readHeader(const GridLayer& layer) override {
-    const TIF_HEADER_TYPE tags = tifReadHeader(source_, layer.band);
-    Place place = readPlace(tags, file_.name());
+    const std::int64_t band = layer.band.value_or(1);
+    const TIF_HEADER_TYPE tags = tifReadHeader(source_, band);
+    Place place = readPlace(tags);
     GridHeader header;
     header.rows = tags.value(tagImageLength, 0);
     header.columns = tags.value(tagImageWidth, 0);
@@ -200,7 +215,15 @@ class TifReader : public GridReader {
       place.x -= place.dx / 2;
       place.y -= place.dy / 2;
     }
-    geotiffCheckSupported(tags, keyValue(keys.directory, modelTypeKey) == geographic, file_.name());
+    header.dx = std::abs(place.dx);
+    header.dy = std::abs(place.dy);
+    geotiffCheckSupported(tags,
+                          {.isFirstBand = tags.value(tagSamplesPerPixel, 1) > 1 || isScaled(tags),
+                           .isInDegrees = keyValue(keys.directory, modelTypeKey) == geographic,
+                           .isTurned = place.isTurned,
+                           .isMasked = !tags.find(tagGdalNoData) && hasMask(band),
+                           .cellSize = hasSquareCells(header) ? 0 : std::min(header.dx, header.dy)},
+                          file_.name());
     const TIF_DIR_TYPE* texts = tags.find(tagGeoAsciiParams);
     if (texts && texts->type != tiffAscii)
       warn("ERROR 0635 - GeoTIFF ASCII Parameter GeoKey is not type ascii");
@@ -209,8 +232,6 @@ class TifReader : public GridReader {
 
     isMirrored_ = place.dx < 0;
     isFromSouth_ = place.dy > 0;
-    header.dx = std::abs(place.dx);
-    header.dy = std::abs(place.dy);
     header.xll = place.x + (isMirrored_ ? static_cast<double>(header.columns) * place.dx : 0);
     header.yll = place.y + (isFromSouth_ ? 0 : static_cast<double>(header.rows) * place.dy);
     band_.emplace(source_, tags, header.noData);
@@ -234,6 +255,11 @@ class TifReader : public GridReader {
   }
 
  private:
+  // In the file, or in another beside it.
+  bool hasMask(std::int64_t band) const {
+    return tifHasMask(source_, band) || !findExactFile(joined(file_.name(), ".msk")).empty();
+  }
+
   int readRasterType(const GridProjection::GeoKeys& keys) {
     const int type = keyValue(keys.directory, rasterTypeKey);
     if (type == userDefined)

@@ -68,7 +68,8 @@ class VgoWriter : public GridWriter {
     bool* const isWritten = isAt(highestValues)  ? &hasHighest_
                             : isAt(lowestValues) ? &hasLowest_
                                                  : nullptr;
-    if (isWritten ? *isWritten : place.band <= lastStep_) return;
+    const std::int64_t step = place.band.value_or(1);
+    if (isWritten ? *isWritten : step <= lastStep_) return;
 
     const bool isAngle = isVector_ && gridParamIsYes(options, "DIR");
     FileUnit& file = fileUnit(isAngle ? angleUnit_ : unit_);
@@ -82,7 +83,7 @@ class VgoWriter : public GridWriter {
     if (isWritten)
       *isWritten = true;
     else
-      lastStep_ = place.band;
+      lastStep_ = step;
   }
 
   std::string fileName() const override { return unit_ == 0 ? name_ : fileUnit(unit_).name(); }

@@ -109,6 +109,26 @@ TEST_F(GridFiles, EndTheRunBeforeTakingMemoryForCellsThatAreNotThere) {
   }
 }
 
+TEST_F(GridFiles, RefuseAPlaceThatIsNone) {
+  for (const std::string place :
+       {"xllcorner nan\nyllcorner 0\ncellsize 1", "xllcorner 0\nyllcorner -inf\ncellsize 1",
+        "xllcorner 1e30\nyllcorner 0\ncellsize 1", "xllcorner 0\nyllcorner 0\ncellsize inf",
+        "xllcorner 0\nyllcorner 0\ncellsize 1e10"}) {
+    folder.write("a.asc", "ncols 2\nnrows 1\n" + place + "\n1 2\n");
+    EXPECT_THROW(readGrid(folder.path("a.asc")), RunEnd) << place;
+  }
+}
+
+// The .hdr file names the place by the centre of the first cell, which isn't what is read here.
+TEST_F(GridFiles, OfAnotherKindOfHeaderAreReadAfterWhatIsAdvised) {
+  folder.write("a.asc", asciiGrid({"1 2 3", "4 -999 6"}));
+  ASSERT_EQ(std::system(
+                ("cd '" + folder.path() + "' && gdal_translate -q -of EHdr -ot Float32 a.asc a.flt")
+                    .c_str()),
+            0);
+  EXPECT_EQ(rowsAfterAdvice(folder, "a.flt"), "1 2 3|4 - 6");
+}
+
 struct Text {
   Cells cells;  // of one row
   int decimals;
@@ -168,6 +188,9 @@ TEST_F(GridFiles, ReadFloatGridsInBothByteOrders) {
   folder.write("b.flt", std::string("\x3F\x80\0\0\x40\0\0\0\x40\x40\0\0\x40\x80\0\0", 16));
   folder.write("b.hdr", "byteorder MSBFIRST\n" + header);
   EXPECT_EQ(comparable(readGrid(folder.path("a.flt")).values), (Cells{3, 4, 1, 2}));
+  EXPECT_EQ(comparable(readGrid(folder.path("b.flt")).values), (Cells{3, 4, 1, 2}));
+
+  folder.write("b.hdr", "byteorder M\n" + header);
   EXPECT_EQ(comparable(readGrid(folder.path("b.flt")).values), (Cells{3, 4, 1, 2}));
 
   folder.write("a.flt", std::string(15, '\0'));

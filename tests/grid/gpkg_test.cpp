@@ -159,6 +159,17 @@ TEST(GeoPackageGrids, AreRefusedWithTheReason) {
   }
 }
 
+TEST(GeoPackageGrids, OfWholeNumbersAreReadAfterWhatIsAdvised) {
+  const TemporaryFolder folder;
+  folder.write("a.asc", asciiGrid({"1 2 3", "4 -999 6"}));
+  ASSERT_EQ(std::system(("cd '" + folder.path() +
+                         "' && gdal_translate -q -of GPKG -ot Int16 -a_srs EPSG:28356 -co "
+                         "TILE_FORMAT=PNG a.asc a.gpkg")
+                            .c_str()),
+            0);
+  EXPECT_EQ(rowsAfterAdvice(folder, "a.gpkg"), "1 2 3|4 - 6");
+}
+
 // As statistics read them.
 TEST(GeoPackageGrids, OfOneFileAreReadSideBySideInBands) {
   const TemporaryFolder folder;

@@ -21,6 +21,8 @@ struct Image {
   std::string projection = projected;
   std::string noData = "-999";
   std::string areaOrPoint = "Area";
+  double scale = 1, offset = 0;
+  std::string mask{};  // "YES": in the file, "NO": in another beside it; the last cell is hidden
 };
 
 void writeImage(const std::string& path, const Image& image) {
@@ -41,6 +43,15 @@ void writeImage(const std::string& path, const Image& image) {
   if (!image.noData.empty()) band->SetNoDataValue(std::stod(image.noData));
   std::vector<float> cells = image.cells;
   ASSERT_EQ(band->RasterIO(GF_Write, 0, 0, 3, 2, cells.data(), 3, 2, GDT_Float32, 0, 0), CE_None);
+  if (image.scale != 1) band->SetScale(image.scale);
+  if (image.offset != 0) band->SetOffset(image.offset);
+  if (image.mask.empty()) return;
+  const CPLConfigOptionSetter inside("GDAL_TIFF_INTERNAL_MASK", image.mask.c_str(), false);
+  std::array<unsigned char, 6> isSeen = {255, 255, 255, 255, 255, 0};
+  ASSERT_EQ(file->CreateMaskBand(GMF_PER_DATASET), CE_None);
+  ASSERT_EQ(
+      band->GetMaskBand()->RasterIO(GF_Write, 0, 0, 3, 2, isSeen.data(), 3, 2, GDT_Byte, 0, 0),
+      CE_None);
 }
 
 TEST(GeoTiff, LiesWhereGdalShowsIt) {
@@ -170,6 +181,45 @@ TEST(GeoTiff, IsRefusedWithTheReason) {
     EXPECT_TRUE(result.printed(c.message)) << c.message << result.output;
     EXPECT_EQ(folder.names(), std::vector<std::string>{"a.tif"});
   }
+}
+
+TEST(GeoTiff, ThatIsRefusedCanBeReadAfterWhatIsAdvised) {
+  const std::array<double, 6> oblong = {100, 10, 0, 224, 0, -12}, degrees = {153, 1, 0, -27, 0, -1};
+  const struct {
+    Image image;
+    std::string rows;  // of the copy; "": cells lie elsewhere
+  } cases[] = {
+      {{.type = GDT_Int16}, "1 2 3|4 5 -"},
+      {{.type = GDT_Int16, .scale = 0.5, .offset = 10}, "10.5 11 11.5|12 12.5 -"},
+      {{.scale = 0.5}, "0.5 1 1.5|2 2.5 -"},
+      {{.offset = 10}, "11 12 13|14 15 -"},
+      {{.noData = "", .mask = "YES"}, "1 2 3|4 5 -"},
+      {{.noData = "", .mask = "NO"}, "1 2 3|4 5 -"},
+      {{.noData = "", .scale = 0.5, .mask = "YES"}, "0.5 1 1.5|2 2.5 -"},
+      {{.type = GDT_Byte, .bands = 2, .noData = "", .mask = "YES"}, "1 2 3|4 5 -"},
+      {{.place = oblong}, ""},
+      {{.place = oblong, .type = GDT_Float64, .bands = 2}, ""},
+      {{.place = {100, 10, 1, 220, 1, -10}}, ""},
+      {{.place = {100, 10, 1, 220, 1, -10}, .bands = 3}, ""},
+      {{.place = degrees, .bands = 2, .projection = "EPSG:4326"}, ""},
+      {{.place = degrees, .projection = "EPSG:4326", .scale = 0.5}, ""},
+  };
+  for (const auto& c : cases) {
+    const TemporaryFolder folder;
+    writeImage(folder.path("a.tif"), c.image);
+    const std::string rows = rowsAfterAdvice(folder, "a.tif");
+    if (c.rows.empty())
+      EXPECT_EQ(rows.find("ERROR"), std::string::npos) << rows;
+    else
+      EXPECT_EQ(rows, c.rows);
+  }
+}
+
+TEST(GeoTiff, MayHaveAMaskBesideItsNoDataValue) {
+  const TemporaryFolder folder;
+  writeImage(folder.path("a.tif"), {.mask = "YES"});
+  ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-conv", "-asc", "a.tif"}).status, 0);
+  EXPECT_EQ(rowsOf(folder.path("a.asc")), "1 2 3|4 5 -");
 }
 
 TEST(GeoTiff, LetsOthersBeConvertedWhenItIsRefused) {

@@ -5,6 +5,8 @@
 #include <string>
 #include <vector>
 
+#include "support/program.h"
+
 namespace vortan::test {
 
 // An ESRI ASCII grid at (100, 200) with cells of 10. `rows`: its lines, the northern one first.
@@ -28,5 +30,9 @@ std::vector<float> cellsOf(const std::string& path);
 std::vector<float> comparable(std::span<const float> cells);
 // The same as text that shows the grid's shape: "1 2.5|- 4", where "-" is a cell without data.
 std::string rowsOf(const std::string& path);
+
+// Of a grid that cellmorph refuses: the rows of the copy that its advice leads to. What was printed
+// when there is no advice, or when it doesn't help.
+std::string rowsAfterAdvice(const TemporaryFolder& folder, const std::string& grid);
 
 }  // namespace vortan::test

@@ -36,7 +36,7 @@ class GdalReader : public GridReader {
       open(joined(gdal_driver_name_for_extension(pathExtension(file_)), ":\"", file_, "\":\"",
                   layer.name, "\""));
     const GdalMessages messages;
-    band_ = dataset_->GetRasterBand(static_cast<int>(layer.band));
+    band_ = dataset_->GetRasterBand(static_cast<int>(layer.band.value_or(1)));
     double place[6];
     messages.check(band_ && dataset_->GetGeoTransform(place) == CE_None,
                    "ERROR 0355 - reading GDAL raster GeoTransform");

@@ -111,6 +111,11 @@ class DirectoryReader {
     return header_.ifdCount;
   }
 
+  bool hasMask(std::int64_t band) {
+    find(band + 1);
+    return maskedBands_.contains(band);
+  }
+
  private:
   // Where the directory of the band lies; 0 when there are fewer.
   std::int64_t find(std::int64_t band) {
@@ -120,20 +125,22 @@ class DirectoryReader {
     header_.ifdCount = 0;
     while (offset != 0) {
       if (!visited.insert(offset).second) failForHeader();
-      if (header_.ifdCount == 0 || !isOverview(offset)) ++header_.ifdCount;
+      const std::int64_t kind = header_.ifdCount == 0 ? 0 : kindOf(offset);
+      if ((kind & isMask) != 0) maskedBands_.insert(header_.ifdCount);
+      if ((kind & (isSmaller | isMask)) == 0) ++header_.ifdCount;
       if (header_.ifdCount == band) break;
       offset = offsetAt(endOfEntries(offset));
     }
     return offset;
   }
 
-  // A smaller copy of the image before it, or its mask.
-  bool isOverview(std::int64_t directory) {
-    constexpr std::int64_t isSmaller = 1, isMask = 4;
+  // An image may be a smaller copy of the one before it, or its mask.
+  static constexpr std::int64_t isSmaller = 1, isMask = 4;
+  std::int64_t kindOf(std::int64_t directory) {
     readEntries(directory);
     const std::int64_t kind = header_.value(tagNewSubfileType, 0);
     header_.entries.clear();
-    return (kind & (isSmaller | isMask)) != 0;
+    return kind;
   }
 
   Bytes bytes(std::int64_t offset, std::int64_t count) {
@@ -211,6 +218,7 @@ class DirectoryReader {
   const TiffSource& source_;
   std::vector<std::byte> buffer_;
   TIF_HEADER_TYPE header_;
+  std::set<std::int64_t> maskedBands_;
 };
 
 }  // namespace
@@ -251,6 +259,10 @@ TIF_HEADER_TYPE tifReadHeader(const TiffSource& source, std::int64_t band) {
 
 std::int64_t tifCountDirectories(const TiffSource& source) {
   return DirectoryReader(source).count();
+}
+
+bool tifHasMask(const TiffSource& source, std::int64_t band) {
+  return DirectoryReader(source).hasMask(band);
 }
 
 std::vector<std::byte> tifWriteHeader(const TIF_HEADER_TYPE& header) {

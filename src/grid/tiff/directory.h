@@ -43,6 +43,7 @@ enum TiffTag : int {
   tagBitsPerSample = 258,
   tagCompression = 259,
   tagPhotometricInterpretation = 262,
+  tagFillOrder = 266,
   tagStripOffsets = 273,
   tagSamplesPerPixel = 277,
   tagRowsPerStrip = 278,
@@ -60,6 +61,7 @@ enum TiffTag : int {
   tagGeoKeyDirectory = 34735,
   tagGeoDoubleParams = 34736,
   tagGeoAsciiParams = 34737,
+  tagGdalMetadata = 42112,
   tagGdalNoData = 42113
 };
 
@@ -100,6 +102,8 @@ void tifAddGeoKeys(TIF_HEADER_TYPE& header, const GridProjection::GeoKeys& keys)
 // GridError.
 TIF_HEADER_TYPE tifReadHeader(const TiffSource& source, std::int64_t band = 1);
 std::int64_t tifCountDirectories(const TiffSource& source);
+// Whether another image in the file says which cells of the band hold data.
+bool tifHasMask(const TiffSource& source, std::int64_t band);
 
 // The header, the directory, which must be sorted by tag, and the values that lie behind it: the
 // start of a file with one image. The length depends on the number of values alone.
