@@ -34,6 +34,8 @@ struct Foreign {
   std::vector<std::string> dimensions = {"y", "x"};
   int format = NC_NETCDF4;
   bool isUnsigned = false;
+  std::size_t times = 1;  // for which `cells` has the values one after the other
+  int axisType = NC_DOUBLE;
 };
 
 void writeForeign(const std::string& path, const Foreign& content) {
@@ -41,9 +43,9 @@ void writeForeign(const std::string& path, const Foreign& content) {
   std::map<std::string, int> dimensions, axes;
   for (const auto& [name, values] : {std::pair("x", content.x), std::pair("y", content.y)}) {
     dimensions[name] = file.addDimension(name, values.size());
-    axes[name] = file.addVariable(name, NC_DOUBLE, {dimensions[name]});
+    axes[name] = file.addVariable(name, content.axisType, {dimensions[name]});
   }
-  dimensions["time"] = file.addDimension("time", 1);
+  dimensions["time"] = file.addDimension("time", content.times);
   std::vector<int> ids;
   for (const std::string& name : content.dimensions) ids.push_back(dimensions[name]);
   const int depth = file.addVariable("depth", content.type, ids);
@@ -53,7 +55,7 @@ void writeForeign(const std::string& path, const Foreign& content) {
   ncCall("end", nc_enddef, file);
   ncCall("x", nc_put_var_double, file, axes["x"], content.x.data());
   ncCall("y", nc_put_var_double, file, axes["y"], content.y.data());
-  ncCall("depth", nc_put_var_double, file, depth, content.cells.data());
+  if (content.times > 0) ncCall("depth", nc_put_var_double, file, depth, content.cells.data());
   file.close();
 }
 
@@ -146,7 +148,16 @@ TEST(NetcdfGrids, ThatCannotBeReadSayWhy) {
        "a.nc >> depth",
        "ERROR 0641 - Layer is not dimensioned by X, Y : dim=2,2 - a.nc >> depth"},
       {{.x = {1, 2, 4}}, "a.nc", "ERROR 2704 - Netcdf x-coordinates are not raster as dx varies)."},
-      {{.y = {1}}, "a.nc", "ERROR 0641 - GRID should have more than 1 row."},
+      {{.x = {1, 1.001, 1.009}}, "a.nc", "ERROR 2704 - Netcdf x-coordinates are not raster"},
+      {{.y = {5, 5}}, "a.nc", "ERROR 2704 - Netcdf y-coordinates are not raster"},
+      {{.y = {1e12, 2e12}}, "a.nc", "ERROR 2333 - Grid can't lie at"},
+      {{.x = {1}, .y = {1}}, "a.nc", "ERROR 0641 - GRID should have more than 1 column."},
+      {{.dimensions = {"time", "y", "x"}, .times = 0},
+       "a.nc",
+       "ERROR 0641 - Layer holds no time yet - a.nc >> a"},
+      {{.dimensions = {"time", "y", "x"}, .format = NC_CLASSIC_MODEL, .times = 0},
+       "a.nc",
+       "ERROR 0641 - Layer holds no time yet - a.nc >> a"},
   };
   for (const auto& c : cases) {
     const TemporaryFolder folder;
@@ -155,6 +166,76 @@ TEST(NetcdfGrids, ThatCannotBeReadSayWhy) {
     EXPECT_EQ(run.status, 1);
     EXPECT_TRUE(run.printed(c.message)) << run.output;
   }
+}
+
+// Cells of a second of arc, whose centres need more decimals than files have.
+TEST(NetcdfGrids, MayHaveRoundedCoordinates) {
+  constexpr double second = 1.0 / 3600;
+  const auto single = [](double value) { return static_cast<double>(static_cast<float>(value)); };
+  const auto decimals = [](double value) { return std::round(value * 1e5) / 1e5; };
+  for (const std::size_t columns : {3, 4, 1000}) {
+    for (const auto& [type, round] : {std::pair<int, double (*)(double)>(NC_FLOAT, single),
+                                      {NC_DOUBLE, single},
+                                      {NC_DOUBLE, decimals},
+                                      {NC_FLOAT, decimals}}) {
+      Foreign file{
+          .cells = std::vector<double>(2 * columns, 1.5), .x = {}, .y = {}, .axisType = type};
+      for (std::size_t i = 0; i < columns; ++i)
+        file.x.push_back(round(153 + (static_cast<double>(i) + 0.5) * second));
+      for (const double row : {0.5, 1.5}) file.y.push_back(round(-27 + row * second));
+      const TemporaryFolder folder;
+      writeForeign(folder.path("a.nc"), file);
+      const ProgramResult run = runIn(folder, "cellmorph", {"-b", "-conv", "-flt", "a.nc"});
+      ASSERT_EQ(run.status, 0) << columns << type << run.output;
+      const GridFile grid = readGridFile(folder.path("a.flt"));
+      EXPECT_NEAR(grid.xll, 153, 2e-5) << columns << type;
+      EXPECT_NEAR(grid.yll, -27, 2e-5);
+      EXPECT_NEAR(grid.cellSize * static_cast<double>(columns),
+                  second * static_cast<double>(columns), 3e-5);
+    }
+  }
+}
+
+TEST(NetcdfGrids, OfOneRowOrColumnAreReadAgain) {
+  for (const std::vector<std::string>& rows :
+       {std::vector<std::string>{"1 2 3"}, {"1", "2", "3"}}) {
+    const TemporaryFolder folder;
+    folder.write("a.asc", asciiGrid(rows));
+    ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-conv", "-nc", "a.asc"}).status, 0);
+    ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-conv", "-out", "b.asc", "a.nc"}).status, 0);
+    const GridFile grid = readGridFile(folder.path("b.asc"));
+    EXPECT_EQ(std::tuple(grid.xll, grid.yll, grid.cellSize), std::tuple(100, 200, 10));
+    EXPECT_EQ(rowsOf(folder.path("b.asc")), rowsOf(folder.path("a.asc")));
+  }
+}
+
+TEST(NetcdfGrids, SayThatOnlyTheFirstTimeIsRead) {
+  const TemporaryFolder folder;
+  writeForeign(folder.path("run.nc"), {.cells = {1, 2, 3, 4, 5, 6, 9, 9, 9, 9, 9, 9},
+                                       .dimensions = {"time", "y", "x"},
+                                       .times = 2});
+  folder.write("b.asc", asciiGrid({"0 0 0", "0 0 0"}));
+  const std::string warning = "WARNING - run.nc >> depth holds 2 times. The first one is read.";
+  for (const std::string operation : {"-conv", "-max", "-dif", "-statMax"}) {
+    const ProgramResult run =
+        runIn(folder, "cellmorph", {"-b", operation, "-asc", "run.nc >> depth", "b.asc"});
+    const std::size_t first = run.output.find(warning);
+    EXPECT_NE(first, std::string::npos) << operation << run.output;
+    EXPECT_EQ(run.output.find(warning, first + 1), std::string::npos) << operation;
+  }
+}
+
+TEST(NetcdfGrids, InDegreesOfOtherProgramsAreReadAfterWhatIsAdvised) {
+  const TemporaryFolder folder;
+  GDALAllRegister();
+  folder.write("a.asc",
+               "ncols 3\nnrows 2\nxllcorner 153\nyllcorner -27\ncellsize 0.5\n1 2 3\n4 5 6\n");
+  ASSERT_EQ(std::system(("gdal_translate -q -of netCDF -a_srs EPSG:4326 '" + folder.path("a.asc") +
+                         "' '" + folder.path("a.nc") + "'")
+                            .c_str()),
+            0);
+  const std::string rows = rowsAfterAdvice(folder, "a.nc");
+  EXPECT_EQ(rows.find("ERROR"), std::string::npos) << rows;
 }
 
 TEST(NetcdfGrids, AreRefusedWhenTheyAreCutOff) {
