@@ -93,38 +93,14 @@ void removeOlder(Hdf5Id location, std::string_view path, const XFT_SPARSE_INFO& 
 
 // ---- Series of one dimension
 
-Hdf5Size lengthOf(Hdf5Id dataset) {
-  const Hdf5Sizes size = xft_dataset_size(dataset);
-  if (size.size() != 1) fail("Error trying to read a non 1D dataset as a 1D dataset");
-  return size.front();
-}
-std::int64_t lengthOf(Hdf5Id group, std::string_view name) {
-  return static_cast<std::int64_t>(lengthOf(xft_open_dataset(group, name)));
+std::int64_t lengthOf(Hdf5Id location, std::string_view name) {
+  return static_cast<std::int64_t>(xft_entry_count(location, name));
 }
 
-struct Column {
-  std::string_view name;
-  Hdf5Id type;
-  const void* values;
-};
-template <Hdf5Value T>
-Column column(std::string_view name, const T* values) {
-  return {name, xft_memory_type<T>(), values};
-}
-
-// The last column tells how many rows are whole. Where an append failed before it got there, the
-// others are longer: these entries are overwritten.
-std::int64_t appendRows(Hdf5Id group, std::initializer_list<Column> columns, std::size_t count) {
-  const Hdf5Size first = lengthOf(xft_open_dataset(group, std::rbegin(columns)->name));
-  const Hdf5Size end = first + count;
-  if (count == 0) return static_cast<std::int64_t>(first) + 1;
-  for (const Column& each : columns) {
-    const XFTWRAPPER dataset = xft_open_dataset(group, each.name);
-    if (lengthOf(dataset) != end)
-      xft_hdf5_result(H5Dset_extent(dataset, &end), joined("Extending ", each.name));
-    xft_write_portion(dataset, {{first}, {count}}, each.type, each.values);
-  }
-  return static_cast<std::int64_t>(first) + 1;
+// Numbers count from 1.
+std::int64_t appendRows(Hdf5Id group, std::initializer_list<Hdf5Column> columns,
+                        std::size_t count = 1) {
+  return static_cast<std::int64_t>(xft_append_rows(group, columns, count)) + 1;
 }
 
 template <Hdf5Value T>
@@ -206,24 +182,23 @@ XFT_SPARSE_INFO xft_read_sparse_info(Hdf5Id group) {
 std::int64_t xft_append_sparse_values(Hdf5Id group, std::span<const double> values) {
   if (xft_read_int_attribute(group, "SparseDataType") == static_cast<int>(SparseValues::int32))
     for (const double value : values) checkWholeNumber(value, "value");
-  return appendRows(group, {column("Values", values.data())}, values.size());
+  return appendRows(group, {xft_column("Values", values.data())}, values.size());
 }
 
 std::int64_t xft_append_sparse_chunks(Hdf5Id group, std::span<const std::int64_t> starts,
                                       std::span<const std::int64_t> counts) {
   if (starts.size() != counts.size()) fail("Sparse dataset runs need a start and a length each");
-  return appendRows(group,
-                    {column("ChunkStart", starts.data()), column("ChunkCount", counts.data())},
-                    starts.size());
+  return appendRows(
+      group, {xft_column("ChunkStart", starts.data()), xft_column("ChunkCount", counts.data())},
+      starts.size());
 }
 
 std::int64_t xft_append_sparse_timestep(Hdf5Id group, const SparseTimestep& timestep) {
   const std::int64_t number = appendRows(
-      group,
-      {column("FirstChunk", &timestep.firstChunk), column("NumChunks", &timestep.chunkCount),
-       column("FirstValue", &timestep.firstValue), column("Mins", &timestep.minimum),
-       column("Maxs", &timestep.maximum), column("Times", &timestep.time)},
-      1);
+      group, {xft_column("FirstChunk", &timestep.firstChunk),
+              xft_column("NumChunks", &timestep.chunkCount),
+              xft_column("FirstValue", &timestep.firstValue), xft_column("Mins", &timestep.minimum),
+              xft_column("Maxs", &timestep.maximum), xft_column("Times", &timestep.time)});
   xft_write_num_times(group, number);
   return number;
 }

@@ -25,23 +25,13 @@ XFTWRAPPER createDatasetGroup(Hdf5Id location, std::string_view path, std::strin
   return group;
 }
 
-// How many entries the dataset has along its first dimension; 0 when it isn't there.
-Hdf5Size lengthOf(Hdf5Id group, std::string_view name) {
-  if (!xft_link_exists(group, name)) return 0;
-  return xft_dataset_size(xft_open_dataset(group, name)).front();
-}
-
-// Opens the dataset, or creates it, with an entry at this place of the first dimension.
-XFTWRAPPER withRoom(Hdf5Id group, std::string_view name, Hdf5Id fileType, Hdf5Size place,
-                    const Hdf5Sizes& others, const Hdf5Storage& storage) {
-  if (!xft_link_exists(group, name)) {
-    Hdf5Sizes size{place + 1};
-    size.insert(size.end(), others.begin(), others.end());
+// Opens the dataset, or creates it, with so many entries along its first dimension.
+XFTWRAPPER withSize(Hdf5Id group, std::string_view name, Hdf5Id fileType, const Hdf5Sizes& size,
+                    const Hdf5Storage& storage) {
+  if (!xft_link_exists(group, name))
     return xft_create_dataset(group, name, fileType, size, true, storage);
-  }
   XFTWRAPPER dataset = xft_open_dataset(group, name);
-  const Hdf5Size length = xft_dataset_size(dataset).front();
-  xft_extend_dataset(dataset, others, length > place ? 0 : place + 1 - length);
+  xft_extend_dataset(dataset, size);
   return dataset;
 }
 
@@ -66,24 +56,21 @@ XmdfExtremes extremesOf(std::size_t count, ValueAt valueAt) {
 }
 
 // Returns the place of the next time, where "Values" then has room.
-Hdf5Size makeRoom(Hdf5Id group, const Hdf5Sizes& valueSize, const Hdf5Storage& storage) {
+Hdf5Size makeRoom(Hdf5Id group, Hdf5Sizes size, const Hdf5Storage& storage) {
   if (xft_link_exists(group, "Mins") != xft_link_exists(group, "Maxs"))
     throw Hdf5Error{
         "HDF5 invalid for initialize scalar timestep. mins and maxs datasets inconsistent."};
-  const Hdf5Size place = lengthOf(group, "Times");
-  withRoom(group, "Values", H5T_NATIVE_FLOAT, place, valueSize, storage);
+  const Hdf5Size place = xft_entry_count(group, "Times");
+  size.insert(size.begin(), place + 1);
+  withSize(group, "Values", H5T_NATIVE_FLOAT, size, storage);
   return place;
 }
 
 // From then on the time counts.
-Hdf5Size addTime(Hdf5Id group, Hdf5Size place, double time, const XmdfExtremes& extremes) {
-  const auto write = [&](std::string_view name, Hdf5Id fileType, const auto& value) {
-    xft_write_portion(withRoom(group, name, fileType, place, {}, {.chunk = {10}}), {{place}, {1}},
-                      &value);
-  };
-  write("Mins", H5T_NATIVE_FLOAT, extremes.minimum);
-  write("Maxs", H5T_NATIVE_FLOAT, extremes.maximum);
-  write("Times", H5T_NATIVE_DOUBLE, time);
+Hdf5Size addTime(Hdf5Id group, double time, const XmdfExtremes& extremes) {
+  const Hdf5Size place =
+      xft_append_rows(group, {xft_column("Mins", &extremes.minimum),
+                              xft_column("Maxs", &extremes.maximum), xft_column("Times", &time)});
   xft_write_num_times(group, static_cast<std::int64_t>(place) + 1);
   return place;
 }
@@ -143,8 +130,7 @@ XFTWRAPPER xft_create_vector_dataset(Hdf5Id location, std::string_view path, con
 Hdf5Size xft_write_scalar_timestep(Hdf5Id group, double time, std::span<const float> values) {
   const Hdf5Size place = makeScalarRoom(group, values.size());
   xft_write_scalar_values(group, place, 0, values);
-  return addTime(group, place, time,
-                 extremesOf(values.size(), [&](std::size_t i) { return values[i]; }));
+  return addTime(group, time, extremesOf(values.size(), [&](std::size_t i) { return values[i]; }));
 }
 
 Hdf5Size xft_write_vector_timestep(Hdf5Id group, double time, Hdf5Size components,
@@ -159,7 +145,7 @@ Hdf5Size xft_write_vector_timestep(Hdf5Id group, double time, Hdf5Size component
     for (const float value : values.subspan(i * components, components)) sum += value * value;
     return std::sqrt(sum);
   };
-  return addTime(group, place, time, extremesOf(count, magnitude));
+  return addTime(group, time, extremesOf(count, magnitude));
 }
 
 Hdf5Size xft_write_activity_timestep(Hdf5Id group, std::span<const std::uint8_t> active) {
@@ -170,17 +156,19 @@ Hdf5Size xft_write_activity_timestep(Hdf5Id group, std::span<const std::uint8_t>
 
 Hdf5Size xft_init_scalar_timestep(Hdf5Id group, double time, Hdf5Size values,
                                   const XmdfExtremes& extremes) {
-  return addTime(group, makeScalarRoom(group, values), time, extremes);
+  makeScalarRoom(group, values);
+  return addTime(group, time, extremes);
 }
 
 Hdf5Size xft_init_vector_timestep(Hdf5Id group, double time, Hdf5Size values, Hdf5Size components,
                                   const XmdfExtremes& extremes) {
-  return addTime(group, makeVectorRoom(group, values, components), time, extremes);
+  makeVectorRoom(group, values, components);
+  return addTime(group, time, extremes);
 }
 
 Hdf5Size xft_init_activity_timestep(Hdf5Id group, Hdf5Size cells) {
-  const Hdf5Size place = lengthOf(group, "Active");
-  withRoom(group, "Active", H5T_STD_U8LE, place, {cells},
+  const Hdf5Size place = xft_entry_count(group, "Active");
+  withSize(group, "Active", H5T_STD_U8LE, {place + 1, cells},
            {.chunk = {1, std::clamp(cells, Hdf5Size{1}, mostInChunk)},
             .compression = compressionOf(group, cells),
             .fewBitsForInts = true});

@@ -84,7 +84,7 @@ TEST_F(XmdfSparse, GoesOnBehindTheLastWholeTimestep) {
   const Numbers lost{3, 3};
   for (const char* name : {"ChunkStart", "FirstChunk", "NumChunks"}) {
     const XFTWRAPPER dataset = xft_open_dataset(group, name);
-    xft_extend_dataset(dataset, {}, 2);
+    xft_extend_dataset(dataset, {3});
     xft_write_portion(dataset, {{1}, {2}}, lost.data());
   }
   append(group, 1, {2}, {1}, {8});

@@ -92,7 +92,7 @@ TEST_F(Xmdf, WritesValuesInRunsAndWhereTheirTimeStands) {
   xft_write_scalar_values(group, place, 0, Floats{1, 2});
   xft_write_activity_values(group, xft_init_activity_timestep(group, 3), 1, Flags{1, 1});
   // An append that ended behind its values.
-  xft_extend_dataset(xft_open_dataset(group, "Values"), {4});
+  xft_extend_dataset(xft_open_dataset(group, "Values"), {2, 4});
   EXPECT_EQ(xft_write_scalar_timestep(group, 1, Floats{5, 6, 7, 8}), 1u);
 
   const XMDF_DATASET depth(file, "Depth");

@@ -371,17 +371,34 @@ Hdf5Storage xft_usual_storage(const Hdf5Sizes& size, int compression) {
   return storage;
 }
 
-Hdf5Size xft_extend_dataset(Hdf5Id dataset, const Hdf5Sizes& others, Hdf5Size count) {
-  Hdf5Sizes size = xft_dataset_size(dataset);
-  const std::string rank = strFromInt(std::ssize(others) + 1);
-  if (size.size() != others.size() + 1)
-    fail(joined("Error trying to extend a non ", rank, "D dataset as a ", rank, "D dataset"));
-  if (!std::equal(others.begin(), others.end(), size.begin() + 1))
-    fail(joined("Dims2 do not match unable to extend ", rank, "d dataset"));
-  const Hdf5Size before = size.front();
-  size.front() += count;
-  xft_hdf5_result(H5Dset_extent(dataset, size.data()), "Unable to extend dataset");
-  return before;
+void xft_extend_dataset(Hdf5Id dataset, const Hdf5Sizes& size) {
+  const Hdf5Sizes before = xft_dataset_size(dataset);
+  const std::string rank = dimensionsOf(size);
+  if (before.size() != size.size())
+    fail(joined("Error trying to extend a non ", rank, " dataset as a ", rank, " dataset"));
+  if (!std::equal(before.begin() + 1, before.end(), size.begin() + 1))
+    fail(joined("Dims2 do not match unable to extend ", strLower(rank), " dataset"));
+  if (before != size)
+    xft_hdf5_result(H5Dset_extent(dataset, size.data()), "Unable to extend dataset");
+}
+
+Hdf5Size xft_entry_count(Hdf5Id location, std::string_view name) {
+  if (!xft_link_exists(location, name)) return 0;
+  return xft_dataset_size(xft_open_dataset(location, name)).front();
+}
+
+Hdf5Size xft_append_rows(Hdf5Id group, std::initializer_list<Hdf5Column> columns, Hdf5Size count) {
+  const Hdf5Size first = xft_entry_count(group, std::rbegin(columns)->name);
+  if (count == 0) return first;
+  for (const Hdf5Column& column : columns) {
+    const XFTWRAPPER dataset =
+        xft_link_exists(group, column.name)
+            ? xft_open_dataset(group, column.name)
+            : xft_create_dataset(group, column.name, column.type, {0}, true, {.chunk = {10}});
+    xft_extend_dataset(dataset, {first + count});
+    xft_write_portion(dataset, {{first}, {count}}, column.type, column.values);
+  }
+  return first;
 }
 
 std::string xft_read_string_dataset(Hdf5Id location, std::string_view name) {

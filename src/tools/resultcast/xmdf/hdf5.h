@@ -139,9 +139,25 @@ void xft_write_dataset(Hdf5Id location, std::string_view name, const Hdf5Sizes& 
   xft_write_portion(dataset, {Hdf5Sizes(size.size()), size}, values.data());
 }
 
-// Makes room for `count` more entries along the first dimension; the others must have these sizes.
-// Returns where the new ones begin.
-Hdf5Size xft_extend_dataset(Hdf5Id dataset, const Hdf5Sizes& others, Hdf5Size count = 1);
+// Gives the dataset so many entries along its first dimension; the other sizes must be its own.
+void xft_extend_dataset(Hdf5Id dataset, const Hdf5Sizes& size);
+// How many entries it has there; 0 when there is no such dataset.
+Hdf5Size xft_entry_count(Hdf5Id location, std::string_view name);
+
+// Appends rows to datasets of one dimension that belong together, and returns the place of the
+// first. The last column tells how many rows are whole: what an append that failed has left in the
+// others is written again. A column that isn't there is created.
+struct Hdf5Column {
+  std::string_view name;
+  Hdf5Id type;
+  const void* values;
+};
+template <Hdf5Value T>
+Hdf5Column xft_column(std::string_view name, const T* values) {
+  return {name, xft_memory_type<T>(), values};
+}
+Hdf5Size xft_append_rows(Hdf5Id group, std::initializer_list<Hdf5Column> columns,
+                         Hdf5Size count = 1);
 
 // A text as a dataset of one value.
 std::string xft_read_string_dataset(Hdf5Id location, std::string_view name);
