@@ -29,11 +29,10 @@ XFTWRAPPER xft_open_file(const std::string& name, bool readOnly) {
 XMDF_DATASET::XMDF_DATASET(Hdf5Id file, std::string_view path)
     : group_(xft_open_group(file, path)),
       values_(xft_open_dataset_for_steps(group_, "Values")),
-      valueSize_(xft_dataset_size(values_)),
-      times_(xft_read_dataset<double>(group_, "Times")) {
+      valueSize_(xft_dataset_size(values_)) {
   if (valueSize_.size() != 2 && valueSize_.size() != 3)
     throw Hdf5Error{"Unable to determine number of values for dataset"};
-  if (valueSize_[0] < times_.size()) throw Hdf5Error{"Times array size mismatch"};
+  times_ = xft_read_dataset<double>(group_, "Times", valueSize_[0]);
   if (!xft_link_exists(group_, "Active")) return;
   active_ = xft_open_dataset_for_steps(group_, "Active");
   activeSize_ = xft_dataset_size(active_);
