@@ -10,6 +10,21 @@
 #include "common/text/text.h"
 
 namespace vortan {
+namespace {
+
+// Its texts are those of the attributes, which have to last as long.
+GisRecord recordOf(const SectionAttributes& section, bool hasComments) {
+  const int width = hasComments ? 8 : 10;
+  GisRecord record = {section.Source, section.Type, section.Flags};
+  for (const std::string& column : section.Columns) record.add(column);
+  record.add({section.Z_Increment, 10, 3});
+  record.add({section.Z_Maximum, width, 3});
+  record.add({section.Skew, width, 3});
+  if (hasComments) record.add(section.Comments);
+  return record;
+}
+
+}  // namespace
 
 std::vector<GisField> sectionFields(const SectionLayout& layout) {
   using enum GisFieldType;
@@ -23,17 +38,6 @@ std::vector<GisField> sectionFields(const SectionLayout& layout) {
   return fields;
 }
 
-GisRecord sectionRecord(const SectionAttributes& section, const SectionLayout& layout) {
-  const int width = layout.hasComments ? 8 : 10;
-  GisRecord record = {section.Source, section.Type, section.Flags};
-  for (const std::string& column : section.Columns) record.add(column);
-  record.add({section.Z_Increment, 10, 3});
-  record.add({section.Z_Maximum, width, 3});
-  record.add({section.Skew, width, 3});
-  if (layout.hasComments) record.add(section.Comments);
-  return record;
-}
-
 void SectionLayer::add(SectionAttributes section, std::vector<Point> line) {
   layout_.sourceWidth = std::max(layout_.sourceWidth, section.Source.size());
   sections_.push_back({std::move(section), std::move(line)});
@@ -42,7 +46,7 @@ void SectionLayer::add(SectionAttributes section, std::vector<Point> line) {
 void SectionLayer::write() const {
   FeatureWriter layer(name_, "L", sectionFields(layout_));
   for (const Section& section : sections_)
-    layer.write(GisKind::polyline, section.line, sectionRecord(section.attributes, layout_));
+    layer.write(GisKind::polyline, section.line, recordOf(section.attributes, layout_.hasComments));
   layer.close();
 }
 

@@ -38,8 +38,6 @@ struct SectionLayout {
   bool hasComments = false;     // a last column
 };
 std::vector<GisField> sectionFields(const SectionLayout& layout = {});
-// Its texts are those of the attributes, which have to last as long.
-GisRecord sectionRecord(const SectionAttributes& section, const SectionLayout& layout = {});
 
 // It is written when all sections are there, as the longest name tells how wide a column is.
 class SectionLayer {

@@ -1,6 +1,6 @@
 #include "tools/reachlay/outputs.h"
 
-#include <algorithm>
+#include <utility>
 
 #include "common/files/paths.h"
 #include "common/gis/features.h"
@@ -29,10 +29,12 @@ GisRecord recordOfSection(const SDF_SECTION& section) {
 }
 
 struct Layers {
-  FeatureWriter surfacePoints, endPoints, surfaceLines, cutLines, leveePoints;
+  FeatureWriter surfacePoints, endPoints;
+  SectionLayer surfaceLines;
+  FeatureWriter cutLines, leveePoints;
 };
 
-Layers openLayers(const std::string& input, std::string_view extension, std::size_t sourceWidth) {
+Layers openLayers(const std::string& input, std::string_view extension) {
   const std::string file = pathFileName(input), folder = pathFolder(input);
   const auto name = [&](std::string_view before, std::string_view behind) {
     return joined(folder, before, file.substr(0, file.find('.')), behind, extension);
@@ -44,8 +46,7 @@ Layers openLayers(const std::string& input, std::string_view extension, std::siz
             {"dZ", real},
             {"Shape_Width_or_dMax", real},
             {"Shape_Options", character, 20}}},
-          {name("1d_xs_", "_surf_line"), "L",
-           sectionFields({.sourceWidth = sourceWidth, .hasComments = true})},
+          SectionLayer(name("1d_xs_", "_surf_line"), {.hasComments = true}),
           {name("", "_cut_line"), "L", fieldsOfSection()},
           {name("", "_levee_pts"), "P",
            fieldsOfSection({{"Elevation", real}, {"Levee_ID", character, 100}})}};
@@ -65,23 +66,19 @@ std::string writeTable(const std::string& folder, const Profile& profile) {
   return table.source;
 }
 
-void writeSurfaceLine(FeatureWriter& layer, const Profile& profile, const std::string& source) {
-  std::vector<Point> line;
-  for (const ProfilePoint& point : profile.points) line.push_back(point.place);
-  const SectionAttributes attributes = {
-      .Source = source, .Type = "xz", .Flags = profile.section->roughness.empty() ? "" : "n"};
-  layer.write(GisKind::polyline, line, sectionRecord(attributes, {.hasComments = true}));
-}
-
 void writeSection(Layers& layers, const Profile& profile, const std::string& source) {
   const SDF_SECTION& section = *profile.section;
-  writeSurfaceLine(layers.surfaceLines, profile, source);
+  std::vector<Point> line;
   for (const ProfilePoint& point : profile.points) {
+    line.push_back(point.place);
     GisRecord record = recordOfSection(section);
     record.add({point.z, 10, 3});
     record.add({point.n, 8, 4});
     layers.surfacePoints.writePoint(point.place, record);
   }
+  layers.surfaceLines.add(
+      {.Source = source, .Type = "xz", .Flags = section.roughness.empty() ? "" : "n"},
+      std::move(line));
   for (const SurfacePoint& point : {section.surface.front(), section.surface.back()})
     layers.endPoints.writePoint(point.place, {{point.z, 8, 4}, {0.0, 8, 4}, {0.0, 10, 3}, ""});
   for (std::size_t i = 0; i < section.levees.size(); ++i) {
@@ -103,16 +100,12 @@ void writeStreams(const std::string& input, std::string_view extension) {
 
 void writeSections(const std::string& input, std::string_view extension,
                    const std::vector<Profile>& profiles) {
-  std::vector<std::string> sources;
-  std::size_t sourceWidth = 0;
-  for (const Profile& profile : profiles) {
-    sources.push_back(writeTable(pathFolder(input), profile));
-    sourceWidth = std::max(sourceWidth, sources.back().size());
-  }
-  Layers layers = openLayers(input, extension, sourceWidth);
-  for (std::size_t i = 0; i < profiles.size(); ++i) writeSection(layers, profiles[i], sources[i]);
-  for (FeatureWriter* layer : {&layers.surfacePoints, &layers.endPoints, &layers.surfaceLines,
-                               &layers.cutLines, &layers.leveePoints})
+  Layers layers = openLayers(input, extension);
+  for (const Profile& profile : profiles)
+    writeSection(layers, profile, writeTable(pathFolder(input), profile));
+  layers.surfaceLines.write();
+  for (FeatureWriter* layer :
+       {&layers.surfacePoints, &layers.endPoints, &layers.cutLines, &layers.leveePoints})
     layer->close();
 }
 

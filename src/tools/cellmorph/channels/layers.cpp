@@ -47,13 +47,6 @@ std::vector<Point> lineOf(const XS_SECTION_TYPE& section) {
   return line;
 }
 
-std::size_t longestSource(const std::vector<XS_SECTION_TYPE>& sections) {
-  std::size_t longest = 0;
-  for (const XS_SECTION_TYPE& section : sections)
-    longest = std::max(longest, section.attributes.Source.size());
-  return longest;
-}
-
 }  // namespace
 
 void nameTables(RiverLines& lines, const std::vector<std::string>& folders) {
@@ -95,17 +88,20 @@ void xs_write_network(const std::string& name, const std::vector<XS_CHANNEL_TYPE
 
 void xs_write_sections(const std::string& name, const std::vector<XS_SECTION_TYPE>& sections,
                        std::size_t file_index) {
-  FeatureWriter layer(name, "L", sectionFields({.sourceWidth = longestSource(sections)}));
+  SectionLayer layer(name);
   for (const XS_SECTION_TYPE& section : sections)
     if (section.extract && section.file_index == file_index)
-      layer.write(GisKind::polyline, lineOf(section), sectionRecord(section.attributes));
-  layer.close();
+      layer.add(section.attributes, lineOf(section));
+  layer.write();
 }
 
 void xs_write_check(const std::string& name, const std::vector<XS_SECTION_TYPE>& sections,
                     bool withMaterials) {
   printLine("\nWriting GIS check file.");
-  std::vector<GisField> fields{sectionFields({.sourceWidth = longestSource(sections)}).front(),
+  std::size_t longest = 0;
+  for (const XS_SECTION_TYPE& section : sections)
+    longest = std::max(longest, section.attributes.Source.size());
+  std::vector<GisField> fields{sectionFields({.sourceWidth = longest}).front(),
                                {"Z", GisFieldType::real}};
   if (withMaterials) fields.push_back({"Mat", GisFieldType::integer});
   FeatureWriter layer(name, "P", fields);
