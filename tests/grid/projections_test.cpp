@@ -99,6 +99,8 @@ TEST(Projections, PassBetweenAllFormats) {
   const TemporaryFolder inputs;
   // A grid that lost its own system would get that of the first one.
   writeWithGdal(inputs.path("0.asc"), "AAIGrid", "EPSG:32633");
+  writeWithGdal(inputs.path("old.asc"), "AAIGrid", "EPSG:32756");
+  inputs.write("old.prj", "Projection UTM\nZone 56\nDatum WGS84\nUnits METERS\nYshift 10000000\n");
   for (const auto& [name, text] : systems) {
     writeWithGdal(inputs.path(name + "_a.asc"), "AAIGrid", text);
     writeWithGdal(inputs.path(name + "_g.gpkg"), "GPKG", text);

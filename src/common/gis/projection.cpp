@@ -91,7 +91,11 @@ bool prjFileEqual(const PRJFILE& a, const PRJFILE& b) {
 std::string readPrjFile(const std::string& name) {
   InputText file(name);
   std::string text;
-  for (std::string_view line; file->readLine(line);) text += strTrim(line);
+  for (std::string_view line; file->readLine(line);) {
+    const bool isWkt = text.find('[') != std::string::npos;
+    if (!text.empty() && !isWkt) text += '\n';
+    text += strTrim(line);
+  }
   file.close();
   return text;
 }

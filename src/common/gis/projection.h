@@ -32,7 +32,8 @@ struct PRJFILE {
 bool prjFileParse(std::string_view text, PRJFILE& record);
 bool prjFileEqual(const PRJFILE& a, const PRJFILE& b);
 
-// The text of a .prj file, in one line.
+// The text of a .prj file. WKT stands in one line; the form that was in use before it has one for
+// each parameter.
 std::string readPrjFile(const std::string& name);
 bool describesProjection(std::string_view text);  // as a .prj file should
 // Upper case, without outer blanks: the form in which texts of .prj files are compared.

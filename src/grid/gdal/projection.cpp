@@ -34,8 +34,11 @@ OGRSpatialReference fromKeys(const GridProjection::GeoKeys& keys) {
 
 OGRSpatialReference fromText(const std::string& wkt) {
   OGRSpatialReference projection;
-  if (projection.importFromWkt(wkt.c_str()) != OGRERR_NONE) return OGRSpatialReference();
-  return projection;
+  if (projection.importFromWkt(wkt.c_str()) == OGRERR_NONE) return projection;
+  // Perhaps that of an old .prj file.
+  CPLStringList lines(CSLTokenizeString2(wkt.c_str(), "\n", 0));
+  if (projection.importFromESRI(lines.List()) == OGRERR_NONE) return projection;
+  return OGRSpatialReference();
 }
 
 // A .prj file has no codes, by which other programs recognise a system.
@@ -96,6 +99,7 @@ std::string gdalTranslate(const GridProjection& projection, ProjectionForm form)
 
 std::string gdalWkt(const OGRSpatialReference& projection, ProjectionForm form) {
   std::string text = textOf(&projection, "FORMAT=WKT1_GDAL");
+  if (text.empty()) text = textOf(&projection, "FORMAT=WKT2");  // some have no older one
   if (form != ProjectionForm::prjFile) return text;
   // More programs know Esri's words, but those have no order of axes and few datums.
   std::string prj = textOf(&projection, "FORMAT=WKT1_ESRI");
