@@ -159,7 +159,7 @@ void GetSdfLevees(SdfLines& lines, SDF_SECTION& section) {
 template <std::string SDF_SECTION::*id>
 void readId(SdfLines& lines, SDF_SECTION& section) {
   const std::string_view line = lines.text();
-  section.*id = strTrim(line.substr(line.find(':') + 1));
+  section.*id = strTrim(strTabsToBlanks(line.substr(line.find(':') + 1)));
 }
 
 struct Block {

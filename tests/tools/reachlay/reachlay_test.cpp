@@ -57,7 +57,7 @@ BEGIN CROSS-SECTIONS:
   CROSS-SECTION:
     STREAM ID: Creek
     REACH ID: Upper/North
-    STATION: 5200
+    STATION:	5200
     SURFACE LINE:
       0, 100, 20.5
       40, 100, 20
