@@ -12,6 +12,7 @@
 #include "common/files/run.h"
 #include "common/files/text_files.h"
 #include "common/gis/backend.h"
+#include "common/gis/stored_text.h"
 #include "common/messages/messages.h"
 #include "common/text/bytes.h"
 #include "common/text/encodings.h"
@@ -238,8 +239,9 @@ void DbaseTable::openOutput(std::string_view name) {
   output_ = ENTEX_OPEN_FREE_UNIT(unit_, "BO", name);
 }
 
-void DbaseTable::addColumn(std::string name, char type, std::size_t width, int decimals) {
-  columns_.push_back({std::move(name), type, width, decimals, row_.size()});
+void DbaseTable::addColumn(std::string name, char type, std::size_t width, int decimals,
+                           GisFieldType kind) {
+  columns_.push_back({std::move(name), type, width, decimals, row_.size(), kind});
   row_.append(width, ' ');
 }
 
@@ -256,7 +258,7 @@ void DbaseTable::writeHeader(const std::vector<GisField>& fields) {
   std::string descriptors;
   for (std::size_t i = 0; i < fields.size(); ++i) {
     const auto [letter, width, decimals] = layoutOf(fields[i]);
-    addColumn(names[i], letter, static_cast<std::size_t>(width), decimals);
+    addColumn(names[i], letter, static_cast<std::size_t>(width), decimals, fields[i].type);
     std::array<char, descriptorSize> bytes{};
     std::ranges::copy(names[i], bytes.data());
     bytes[11] = letter;
@@ -290,16 +292,18 @@ void DbaseTable::write(const GisRecord& record) {
 }
 
 void DbaseTable::store(Column& column, const GisValue& given) {
-  std::string_view value = given.text(buffer_);
+  std::string_view value = storedText(column.kind, given, buffer_);
   std::string changed;
+  if (column.kind == GisFieldType::time) value = spelledOut(value, timePattern, changed);
+  if (column.kind == GisFieldType::dateTime) value = spelledOut(value, dateTimePattern, changed);
   bool fits = value.size() <= column.width;
   if (column.type == 'C') {
     value = cutText(value, column.width);
   } else if (column.type == 'D') {
     value = changed = digitsOf(value);
     if (value.size() != column.width) return;
-  } else if (!given.real()) {
-    return gisReportLostText(column.name, value);
+  } else if (value.empty()) {
+    return gisReportLostText(column.name, given.text(buffer_));
   } else if (!fits) {
     value = changed = shortened(value, column.width);
     fits = !value.empty();

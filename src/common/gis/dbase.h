@@ -42,11 +42,14 @@ class DbaseTable {
     char type;
     std::size_t width;
     int decimals;
-    std::size_t offset;  // in the row, whose flag is at 0
+    std::size_t offset;   // in the row, whose flag is at 0
+    GisFieldType kind{};  // of an output
     bool warned = false;
   };
 
-  void addColumn(std::string name, char type, std::size_t width, int decimals);
+  void addColumn(std::string name, char type, std::size_t width, int decimals,
+                 GisFieldType kind = {});
+  std::string_view withoutCutLetter(std::string_view text) const;
   GisValue value(const Column& column);
   void store(Column& column, const GisValue& value);
 

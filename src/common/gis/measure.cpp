@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "common/gis/backend.h"
+#include "common/gis/stored_text.h"
 #include "common/text/encodings.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -15,7 +16,7 @@ constexpr int usualWhole = 10, usualDecimals = 5;
 
 // Digits behind the point that the number needs: "1.50" two, "1.5e-3" four.
 int decimalsOf(std::string_view number) {
-  const std::size_t exponent = std::min(number.find_first_of("eEdD"), number.size());
+  const std::size_t exponent = std::min(number.find_first_of("eE"), number.size());
   const std::size_t point = std::min(number.find('.'), exponent);
   std::int64_t shift = 0;
   if (exponent < number.size()) strReadInt8(number.substr(exponent + 1), shift);
@@ -27,13 +28,13 @@ class ColumnNeeds {
  public:
   void add(GisFieldType type, const GisValue& value) {
     if (value.isNone()) return;
-    const std::string_view text = strTrim(value.text(buffer_));
+    const std::string_view text = storedText(type, value, buffer_);
     width_ = std::max(width_, static_cast<int>(text.size()));
     if (type == GisFieldType::character) {
       isUnicode_ = isUnicode_ || !fitsWindowsLatin1(text);
     } else if (type == GisFieldType::real) {
       const int decimals = decimalsOf(text);
-      const int point = static_cast<int>(std::min(text.find_first_of(".eEdD"), text.size()));
+      const int point = static_cast<int>(std::min(text.find_first_of(".eE"), text.size()));
       decimals_ = std::max(decimals_, decimals);
       // A number with an exponent is kept as it is written.
       whole_ = std::max({whole_, point, static_cast<int>(text.size()) - 1 - decimals_});

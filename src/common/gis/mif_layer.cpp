@@ -1,6 +1,7 @@
 // MIF/MID layers: objects in the .mif, one line of values for each of them in the .mid. A .mid or
 // .csv alone is a table.
 #include <algorithm>
+#include <cmath>
 
 #include "common/files/paths.h"
 #include "common/files/registry.h"
@@ -9,6 +10,7 @@
 #include "common/gis/mi.h"
 #include "common/gis/mif.h"
 #include "common/gis/record.h"
+#include "common/gis/stored_text.h"
 #include "common/messages/messages.h"
 #include "common/text/encodings.h"
 #include "common/text/numbers.h"
@@ -94,7 +96,23 @@ class MifInput : public LayerInput {
                      gisKindName(kind), " object in GIS layer."));
     }
     splitter_.split(line, header_.delimiter, header_.fields.size(), record);
+    numbers_.clear();
+    for (std::size_t i = 0; i < header_.fields.size(); ++i)
+      if (isNumber(header_.fields[i].type) && !record[i].isNone()) readNumber(record, i);
     return true;
+  }
+
+  // Some programs write "nan" for nothing, and "1,5" where no comma separates the values.
+  void readNumber(GisRecord& record, std::size_t column) {
+    const std::string_view text = record[column].text(buffer_);
+    if (text.ends_with('n') || text.ends_with('N')) {
+      double value = 0;
+      if (strReadDouble(text, value) && std::isnan(value)) record.set(column, {});
+    } else if (header_.delimiter != ',' && text.find(',') != text.npos) {
+      std::string& number = numbers_.add(text);
+      std::ranges::replace(number, ',', '.');
+      record.set(column, number);
+    }
   }
 
   // Records behind the last object belong to objects that are lost.
@@ -120,6 +138,8 @@ class MifInput : public LayerInput {
   std::int64_t dataStart_ = 0;
   MifHeader header_;
   RecordSplitter splitter_;
+  KeptTexts numbers_;
+  std::string buffer_;
 };
 
 // Readers refuse regions with fewer corners than a triangle.
@@ -195,12 +215,15 @@ class MifOutput : public LayerOutput {
 
   void appendValue(const GisField& field, const GisValue& value) {
     if (value.isNone()) return;
+    const std::string_view text = storedText(field.type, value, buffer_);
     if (field.type == GisFieldType::character || field.type == GisFieldType::logical)
-      appendQuoted(text_, value.text(buffer_));
-    else if (!isNumber(field.type) || value.isNumber())
-      value.appendTo(text_);
-    else
+      appendQuoted(text_, text);
+    else if (text.empty())
       gisReportLostText(field.name, value.text(buffer_));
+    else if (value.isText())
+      text_ += text;
+    else
+      value.appendTo(text_);  // as wide as it wants to be
   }
 
   int mif_ = 0, mid_ = 0;

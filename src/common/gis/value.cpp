@@ -16,7 +16,7 @@ struct Overloaded : Cases... {
 }  // namespace
 
 GisValue::GisValue(std::optional<double> value, int width, int decimals) {
-  if (value)
+  if (value && std::isfinite(*value))
     value_ = Fixed{*value, static_cast<std::int16_t>(width), static_cast<std::int16_t>(decimals)};
 }
 

@@ -24,9 +24,13 @@ class GisValue {
   GisValue(const Text& text) : value_(std::string_view(text)) {}
   template <std::integral Integer>
   GisValue(Integer value) : value_(Whole{static_cast<std::int64_t>(value), 0}) {}
-  // In the shortest form that reads back as the same number.
-  GisValue(float value) : value_(value) {}
-  GisValue(double value) : value_(value) {}
+  // In the shortest form that reads back as the same number. NaN and infinity are nothing.
+  GisValue(float value) {
+    if (std::isfinite(value)) value_ = value;
+  }
+  GisValue(double value) {
+    if (std::isfinite(value)) value_ = value;
+  }
   // In the form of a fixed field: {z, 16, 3}. The width shows in .mid files.
   GisValue(std::optional<double> value, int width, int decimals);
   GisValue(std::int64_t value, int width) : value_(Whole{value, width}) {}
@@ -84,6 +88,7 @@ class GisRecord {
   auto end() const { return values_.end(); }
 
   void add(const GisValue& value) { values_.push_back(value); }
+  void set(std::size_t column, const GisValue& value) { values_[column] = value; }
   void clear() { values_.clear(); }  // memory is kept
 
  private:

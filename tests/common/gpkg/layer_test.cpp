@@ -585,6 +585,8 @@ TEST(GeoPackageLayer, KeepsValuesAsTheyAre) {
       {"INTEGER", "12345678901", "integer 12345678901", "12345678901"},
       {"TEXT", "''", "text ", "\"\""},
       {"TEXT", "CAST(x'636166E9' AS TEXT)", "text café", "\"caf\xE9\""},
+      {"BOOLEAN", "'true'", "integer 1", "\"T\""},
+      {"BOOLEAN", "'0'", "integer 0", "\"F\""},
       {"DATE", "'2024-03-01'", "text 2024-03-01", "20240301"},
       {"DATE", "'2024-3-1'", "text 2024-3-1", "2024-3-1"},
       {"DATETIME", "'2024-03-01T12:30:15.25Z'", "text 2024-03-01T12:30:15.250Z",

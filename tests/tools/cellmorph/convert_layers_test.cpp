@@ -153,6 +153,7 @@ TEST(ConvertLayers, ReadsWhatOtherProgramsWrite) {
     std::string record;
   } cases[] = {
       {"semicolon", "Delimiter \";\"\n", "7;\"a;b\";1.5\n"},
+      {"decimal comma", "Delimiter \";\"\n", "7;\"a;b\";1,5\n"},
       {"tab", "Delimiter \"\t\"\n", "7\ta;b\t1.5\n"},
       {"tab is the default", "", "7\t\"a;b\"\t1.5\n"},
       {"commas without a Delimiter line", "", "7,\"a;b\",1.5\n"},
@@ -325,6 +326,48 @@ TEST(ConvertLayers, ShiftsOfDatumsAreKeptOrMissed) {
   EXPECT_TRUE(run("a.mif", "b.shp").printed("WARNING - The projection has no form for .prj files"));
 }
 
+// Leading blanks belong to a text. Other programs know no "D" in a number, and no exponent in a
+// whole one.
+TEST(ConvertLayers, ValuesAreWrittenAsOthersReadThem) {
+  const struct {
+    const char *type, *value, *written, *read;
+  } cases[] = {{"Char(20)", "\"   Weir 12\"", "\"   Weir 12\"", "Weir 12"},
+               {"Char(20)", "\" a  \"", "\" a\"", "a"},
+               {"Float", "1.5D+02", "150", "150"},
+               {"Float", "-1.25d-3", "-0.00125", "-0.00125"},
+               {"Float", "1e3", "1e3", "1000"},
+               {"Integer", "1e3", "1000", "1000"},
+               {"Decimal(12,3)", "1.25D1", "12.5", "12.5"},
+               {"Float", "NaN", "", ""}};
+  for (const auto& row : cases) {
+    SCOPED_TRACE(row.value);
+    const TemporaryFolder folder;
+    writeMapInfoLayer(folder, "a", {std::string("A ") + row.type}, {{"Point 1 2", row.value}});
+    for (const auto& [from, to] :
+         {std::pair("a.mif", "b.mif"), {"a.mif", "c.shp"}, {"c_P.shp", "d.mif"}}) {
+      const ProgramResult result =
+          runIn(folder, "cellmorph", {"-b", "-conv-gis", "-out", to, from});
+      EXPECT_FALSE(result.printed("WARNING")) << result.output;
+    }
+    EXPECT_EQ(folder.read("b.mid"), std::string(row.written) + "\n");
+    EXPECT_EQ(folder.read("d.mid"), std::string(row.written) + "\n");
+    EXPECT_EQ(featuresOf(folder.path("c_P.shp")), Lines{std::string(row.read) + "|POINT (1 2)"});
+  }
+}
+
+TEST(ConvertLayers, TimesStayReadable) {
+  const TemporaryFolder folder;
+  writeMapInfoLayer(folder, "a", {"At DateTime", "Clock Time", "Day Date"},
+                    {{"Point 1 2", "20240301123010250,123010250,20240301"}, {"Point 3 4", ",,"}});
+  convert(folder, "a.mif", "b.shp");
+  EXPECT_EQ(
+      featuresOf(folder.path("b_P.shp")),
+      (Lines{"2024-03-01T12:30:10.250|12:30:10.250|2024/03/01|POINT (1 2)", "|||POINT (3 4)"}));
+  convert(folder, "a.mif", "b.gpkg");
+  EXPECT_EQ(
+      featuresOf(folder.path("b.gpkg")),
+      (Lines{"2024/03/01 12:30:10.250+00|12:30:10.250|2024/03/01|POINT (1 2)", "|||POINT (3 4)"}));
+}
 TEST(ConvertLayers, LayersWithoutObjectsStayValid) {
   const TemporaryFolder folder;
   writeMapInfoLayer(folder, "a", {"ID Integer"}, {});

@@ -135,7 +135,7 @@ TEST_F(CellmorphDamages, SayWhatIsWrongInTheStudy) {
       {"Read Result often == a.asc", "\n\nRead Result often == a.asc\n\n"},
       {"Read Result 1 == none.asc", "ERROR 0008 - \"none.asc\" cannot be found or opened."},
       {"Region Inspection Method == Average", "ERROR - Unexpected Region Inspection Method"},
-      {curve + "Read GIS Building == lost.mif", "Data:\n\"Brick\",\"a\",\"nan\""},
+      {curve + "Read GIS Building == lost.mif", "Data:\n\"Brick\",\"a\",,\"1\""},
       {curve + "Read GIS Building == floors.mif", "Data:\n\"Brick\",\"a\",,"},
   };
   for (const auto& [lines, message] : cases) {
