@@ -135,7 +135,7 @@ void checkEncoding(FileUnit& file) {
     msgWrite(1,
              "WARNING 0629 - File contains non ANSI characters.  Ensure that file is saved in ANSI "
              "encoding not some version of UTF.");
-  } else if (!isUtf8(line)) {
+  } else if (!isUtf8(line) && pathExtension(file.name()) != ".mid") {  // its .mif names a charset
     msgWrite(1,
              "WARNING 0629 - File contains characters that are not UTF-8.  They are taken for "
              "ANSI (Latin-1).");

@@ -430,6 +430,11 @@ std::string wktOf(const GisProjection& projection) {
 
 std::string prjTextOf(const GisProjection& projection) {
   std::string text = wktOf(projection);
+  // "PROJCRS[...": other programs know only the older form in .prj files.
+  if (strUpper(text.substr(0, text.find('['))).ends_with("CRS")) {
+    warnUnknown(text, "form for .prj files");
+    return "";
+  }
   const std::size_t shift = text.find(",TOWGS84[");
   if (shift == std::string::npos) return text;
   text.erase(shift, text.find(']', shift) + 1 - shift);
@@ -441,7 +446,10 @@ std::string prjTextOf(const GisProjection& projection) {
 
 std::string coordSysOf(const GisProjection& projection) {
   if (!projection.coordSys.empty()) return projection.coordSys;
-  const std::vector<WktNode> nodes = parseWkt(projection.wkt);
+  std::vector<WktNode> nodes = parseWkt(projection.wkt);
+  // With a datum for heights, the system of the places comes first.
+  if (!nodes.empty() && strEqualNoCase(nodes[0].keyword, "COMPD_CS"))
+    nodes = std::vector(nodes[0].children);
   if (nodes.empty()) return std::string(nonEarthCoordSys);
   if (strEqualNoCase(nodes.front().keyword, "LOCAL_CS")) return localCoordSys(nodes.front());
   const std::optional<CoordinateSystem> system = fromWkt(nodes.front());

@@ -119,6 +119,15 @@ std::string_view cutText(std::string_view text, std::size_t width) {
   return text.substr(0, width);
 }
 
+bool saysUtf8(const std::string& cpgName) {
+  if (cpgName.empty()) return false;
+  InputText file(cpgName);
+  std::string_view line;
+  const bool isUtf8 = file->readLine(line) && strContainsNoCase(line, "UTF-8");
+  file.close();
+  return isUtf8;
+}
+
 std::string digitsOf(std::string_view text) {
   std::string digits;
   std::ranges::copy_if(text, std::back_inserter(digits),
@@ -140,7 +149,10 @@ std::vector<std::string> dbaseColumns(const std::string& name) {
   return columns;
 }
 
-void DbaseTable::openInput(std::string_view name) { ENTEX_OPEN_FREE_UNIT(unit_, "BI", name); }
+void DbaseTable::openInput(std::string_view name) {
+  ENTEX_OPEN_FREE_UNIT(unit_, "BI", name);
+  isUtf8_ = saysUtf8(findInputFile(pathStripExtension(fileUnit(unit_).name()) + ".cpg"));
+}
 
 void DbaseTable::readHeader(std::vector<GisField>& fields) {
   FileUnit& file = fileUnit(unit_);
@@ -164,7 +176,7 @@ void DbaseTable::readHeader(std::vector<GisField>& fields) {
     if (bytes[0] == headerEnd) break;
     if (columns_.size() == mostColumns)
       failRun("ERROR 0401 - Exceeded maximum number of dbf Fields.");
-    std::string name(bytes.data(), strnlen(bytes.data(), nameSize));
+    std::string name(withoutCutLetter({bytes.data(), strnlen(bytes.data(), nameSize)}));
     windowsLatin1ToUtf8(name);
     const int width = static_cast<unsigned char>(bytes[16]);
     if (width == 0)
@@ -177,7 +189,6 @@ void DbaseTable::readHeader(std::vector<GisField>& fields) {
     listed += joined(column.name, " [", strFromInt(static_cast<int>(columns_.size())), "/",
                      std::string_view(&bytes[11], 1), "/", strFromInt(width), "]  ");
   }
-  if (columns_.empty()) failRun("ERROR 0319 - No attributes specified in .dbf file.");
   if (rowLength < row_.size()) failRun("ERROR 0403 - Reading .dbf file header.");
   row_.resize(rowLength);
   gisEcho(listed);
@@ -219,10 +230,20 @@ void DbaseTable::read(GisRecord& record) {
   for (const Column& column : columns_) record.add(value(column));
 }
 
+// Some programs cut UTF-8 within a letter. What is left of it looks like a letter of the Windows
+// code page: only the .cpg file or the letters before it tell.
+std::string_view DbaseTable::withoutCutLetter(std::string_view text) const {
+  std::size_t begin = text.size();
+  while (begin > 0 && (text[begin - 1] & 0xC0) == 0x80) --begin;
+  if (begin == 0 || (text[begin - 1] & 0xC0) != 0xC0 || isUtf8(text)) return text;
+  const std::string_view rest = text.substr(0, begin - 1);
+  return isUtf8(rest) && (isUtf8_ || strHasNonAscii(rest)) ? rest : text;
+}
+
 GisValue DbaseTable::value(const Column& column) {
   char* const begin = &row_[column.offset];
   const std::string_view field(begin, column.width);
-  if (column.type == 'C') return kept_.asUtf8(strTrimRight(field));
+  if (column.type == 'C') return kept_.asUtf8(strTrimRight(withoutCutLetter(field)));
   const std::string_view text = strTrim(field);
   if (column.type == 'L') {
     if (text.find_first_of("TtYy") == 0) return "T";

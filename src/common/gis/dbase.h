@@ -63,6 +63,7 @@ class DbaseTable {
   KeptTexts kept_;
   std::string buffer_;
   bool hasNonAscii_ = false;
+  bool isUtf8_ = false;  // the .cpg file beside an input says so
 };
 
 }  // namespace vortan

@@ -109,6 +109,10 @@ std::string definitionLine(std::string_view name, const GisField& given) {
 constexpr std::string_view windowsLatin1 = "\"WindowsLatin1\"", unicode = "\"UTF-8\"        ";
 static_assert(windowsLatin1.size() == unicode.size());
 
+bool endsName(char c) {
+  return (c >= 0 && c <= ' ') || c == ',' || c == '(' || c == ')' || c == '"';
+}
+
 bool hasClockTime(const GisField& field) {
   return field.type == GisFieldType::time || field.type == GisFieldType::dateTime;
 }
@@ -382,8 +386,10 @@ void mifWriteCoordSys(FileUnit& mif, std::string_view coordSys, std::string_view
 
 void mifWriteHeader(FileUnit& mif, const GisHeader& header) {
   std::vector<std::string> names;
-  for (const GisField& field : header.fields)
-    names.push_back(strBlanksToUnderscores(strTrim(field.name)));
+  for (const GisField& field : header.fields) {
+    names.emplace_back(strTrim(field.name));
+    std::ranges::replace_if(names.back(), endsName, '_');
+  }
   strMakeUnique(names);
 
   const bool newer = std::ranges::any_of(header.fields, hasClockTime);

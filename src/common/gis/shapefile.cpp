@@ -32,7 +32,7 @@ namespace {
 constexpr std::int32_t fileCode = 9994, fileVersion = 1000;
 constexpr std::size_t headerSize = 100, indexSize = 8, recordHeadSize = 8;
 constexpr std::size_t lengthAt = 24, typeAt = 32, boxAt = 36;  // in the header
-constexpr std::size_t mostParts = 9999;
+constexpr std::size_t mostParts = 10'000;
 constexpr double noExtent = 9.000000135427196e29;  // 9e29 in single precision
 
 enum ShapeType : std::int32_t { null = 0, point = 1, polyline = 3, polygon = 5, multipoint = 8 };

@@ -49,20 +49,22 @@ bool gpkgTableExists(const std::string& database, std::string_view table) {
 
 GPKG_SRS gpkgReadProjection(const GPKG_TABLE& table) {
   return gpkgStep("ERROR 0643 - extracting projection from ", table, [&] {
-    // The newer text stands in a column that not every file has.
     SQLITE_STATEMENT rows(table.connection(),
                           "SELECT s.srs_name, s.srs_id, s.organization, s.organization_coordsys_id,"
-                          " s.definition, s.description, s.* FROM gpkg_contents c "
+                          " s.definition, s.* FROM gpkg_contents c "
                           "JOIN gpkg_spatial_ref_sys s USING (srs_id) WHERE c.table_name = ?");
     rows.bind(1, table.name);
     GPKG_SRS srs;
     if (!rows.step()) return srs;
-    srs = {std::string(rows.text(0)), static_cast<int>(rows.integer(1)),
-           std::string(rows.text(2)), static_cast<int>(rows.integer(3)),
-           std::string(rows.text(4)), std::string(rows.text(5))};
-    for (int column = 6; column < rows.columnCount(); ++column)
-      if (rows.columnName(column) == "definition_12_063" && !rows.text(column).empty())
+    srs = {std::string(rows.text(0)), static_cast<int>(rows.integer(1)), std::string(rows.text(2)),
+           static_cast<int>(rows.integer(3)), std::string(rows.text(4))};
+    // Not every file has the columns of these.
+    for (int column = 5; column < rows.columnCount(); ++column) {
+      const std::string name = rows.columnName(column);
+      if (name == "description") srs.description = rows.text(column);
+      if (name == "definition_12_063" && !rows.text(column).empty())
         srs.definition_12_063 = rows.text(column);
+    }
     return srs;
   });
 }

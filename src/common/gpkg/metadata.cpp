@@ -156,20 +156,20 @@ void gpkgWriteDefaultSrs(const SQLITE_DATABASE& database) {
 }
 
 void gpkgWriteProjection(const SQLITE_DATABASE& database, const GPKG_SRS& srs) {
-  const bool hasNewerText = database.queryInteger(
-      "SELECT COUNT(*) FROM pragma_table_info('gpkg_spatial_ref_sys') "
-      "WHERE name = 'definition_12_063'");
-  std::string columns =
-      "srs_name, srs_id, organization, organization_coordsys_id, definition, description";
-  std::string values = "?, ?, ?, ?, ?, ?";
-  if (hasNewerText) {
-    columns += ", definition_12_063";
-    values += ", " + sqliteText(srs.definition_12_063);
+  std::string columns = "srs_name, srs_id, organization, organization_coordsys_id, definition";
+  std::string values = "?, ?, ?, ?, ?";
+  for (const auto& [column, text] : {std::pair("description", &srs.description),
+                                     {"definition_12_063", &srs.definition_12_063}}) {
+    if (database.queryInteger("SELECT COUNT(*) FROM pragma_table_info('gpkg_spatial_ref_sys') "
+                              "WHERE name = ?",
+                              std::string_view(column)) == 0)
+      continue;  // not every file has it
+    columns += joined(", ", column);
+    values += ", " + sqliteText(*text);
   }
   database.execute(
       joined("INSERT OR IGNORE INTO gpkg_spatial_ref_sys (", columns, ") VALUES (", values, ")"),
-      srs.srs_name, srs.srs_id, srs.organization, srs.organization_coordsys_id, srs.definition,
-      srs.description);
+      srs.srs_name, srs.srs_id, srs.organization, srs.organization_coordsys_id, srs.definition);
 }
 
 int gpkgProjectionId(const SQLITE_DATABASE& database, const GisProjection& projection) {

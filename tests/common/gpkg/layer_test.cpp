@@ -615,6 +615,19 @@ TEST(GeoPackageLayer, KeepsValuesAsTheyAre) {
   }
 }
 
+TEST(GeoPackageLayer, NeedsNoDescriptionsOfSystems) {
+  const TemporaryFolder folder;
+  const std::string file = folder.path("in.gpkg");
+  createLayer(file, "in", wkbPoint, {{0, "POINT (1 2)", "a", 1, 1}});
+  SQLITE_DATABASE(file, SQLITE_DATABASE::Access::update)
+      .execute("ALTER TABLE gpkg_spatial_ref_sys DROP COLUMN description");
+  ASSERT_EQ(convert(folder, "in.gpkg", "in.gpkg >> copy").status, 0);
+  EXPECT_EQ(featuresOf(file, "copy_P"), featuresOf(file, "in"));
+  EXPECT_STREQ(
+      openDataset(file)->GetLayerByName("copy_P")->GetSpatialRef()->GetAuthorityCode(nullptr),
+      "28355");
+}
+
 TEST(GeoPackageLayer, ReadsTablesWithAnyKey) {
   const TemporaryFolder folder;
   const std::string file = folder.path("in.gpkg");

@@ -368,6 +368,96 @@ TEST(ConvertLayers, TimesStayReadable) {
       featuresOf(folder.path("b.gpkg")),
       (Lines{"2024/03/01 12:30:10.250+00|12:30:10.250|2024/03/01|POINT (1 2)", "|||POINT (3 4)"}));
 }
+
+// Programs that write UTF-8 cut names and texts without looking where a letter ends. An "é" at the
+// end of a text in the Windows code page looks the same.
+TEST(ConvertLayers, ReadsTextsThatWereCutWithinALetter) {
+  const struct {
+    std::string name, text;
+    bool saysUtf8;
+    const char *column, *value;
+  } cases[] = {
+      {"Gel\xC3\xA4ndeh\xC3",
+       "Stra\xC3\x9F"
+       "e gr\xC3",
+       false, "Geländeh String", "Straße gr"},
+      {"Depression\xC3", "Stra_____\xC3", true, "Depression String", "Stra_____"},
+      {"D\xE9"
+       "bit_journ",
+       "caf\xE9s caf\xE9", false, "Débit_journ String", "cafés café"},
+  };
+  for (const auto& row : cases) {
+    SCOPED_TRACE(row.column);
+    const TemporaryFolder folder;
+    writeMapInfoLayer(folder, "a", {"xxxxxxxxxx Char(20)"},
+                      {{"Point 1 2", "\"" + std::string(row.text.size(), 'y') + "\""}});
+    convert(folder, "a.mif", "b.shp");
+    std::string table = folder.read("b_P.dbf");
+    table.replace(table.find("xxxxxxxxxx"), row.name.size(), row.name);
+    table.replace(table.find("yyyy"), row.text.size(), row.text);
+    folder.write("b_P.dbf", table);
+    if (row.saysUtf8) folder.write("b_P.cpg", "UTF-8\n");
+    convert(folder, "b_P.shp", "c.gpkg");
+    EXPECT_TRUE(fieldsOf(folder.path("c.gpkg")).starts_with(row.column))
+        << fieldsOf(folder.path("c.gpkg"));
+    EXPECT_EQ(featuresOf(folder.path("c.gpkg")), Lines{std::string(row.value) + "|POINT (1 2)"});
+  }
+}
+
+// Blanks, commas, brackets and quotes end a name in a .mif file.
+TEST(ConvertLayers, NamesOfColumnsStayWhole) {
+  const TemporaryFolder folder;
+  folder.write("a.geojson",
+               R"json({"type":"Feature","geometry":{"type":"Point","coordinates":[1,2]},
+    "properties":{"Flow (m3/s)":3.5,"a,\"b\"\tc":1,"Höhe-1.5%":2}})json");
+  convertLayer(folder.path("a.geojson"), folder.path("a.gpkg"));
+  convert(folder, "a.gpkg", "b.mif");
+  EXPECT_EQ(fieldsOf(folder.path("b.mif")), "Flow__m3/s_ Real,a__b__c Integer,Höhe-1.5% Integer");
+  EXPECT_EQ(featuresOf(folder.path("b.mif")), Lines{"3.5|1|2|POINT (1 2)"});
+}
+
+TEST(ConvertLayers, ReadsLayersWithAHeightDatum) {
+  const TemporaryFolder folder;
+  writeMapInfoLayer(folder, "a", {"ID Integer"}, {{"Point 1 2", "1"}});
+  convert(folder, "a.mif", "b.shp");
+  const std::string metres = "UNIT[\"metre\",1]";
+  const std::string heights =
+      ",VERT_CS[\"AHD height\",VERT_DATUM[\"Australian Height Datum\",2005]," + metres + "]]";
+  const std::string gda =
+      "GEOGCS[\"GDA2020\",DATUM[\"Geocentric_Datum_of_Australia_2020\","
+      "SPHEROID[\"GRS 1980\",6378137,298.257222101]],PRIMEM[\"Greenwich\",0],"
+      "UNIT[\"degree\",0.0174532925199433]]";
+  folder.write("b_P.prj", "COMPD_CS[\"zone 56 + AHD\",PROJCS[\"zone 56\"," + gda +
+                              ",PROJECTION[\"Transverse_Mercator\"],"
+                              "PARAMETER[\"latitude_of_origin\",0],"
+                              "PARAMETER[\"central_meridian\",153],"
+                              "PARAMETER[\"scale_factor\",0.9996],"
+                              "PARAMETER[\"false_easting\",500000],"
+                              "PARAMETER[\"false_northing\",10000000]," +
+                              metres + "]" + heights);
+  convert(folder, "b_P.shp", "c.mif");
+  EXPECT_NE(folder.read("c.mif").find("\"m\", 153, 0, 0.9996, 500000, 10000000"), std::string::npos)
+      << folder.read("c.mif");
+  folder.write("b_P.prj", "COMPD_CS[\"GDA2020 + AHD\"," + gda + heights);
+  convert(folder, "b_P.shp", "c.mif");
+  EXPECT_NE(folder.read("c.mif").find("CoordSys Earth Projection 1, "), std::string::npos)
+      << folder.read("c.mif");
+}
+
+// The limit is the same in every format.
+TEST(ConvertLayers, RegionsOfManyRingsGoThereAndBack) {
+  const TemporaryFolder folder;
+  std::string rings = "Region 10000\n";
+  for (int i = 0; i < 10'000; ++i) {
+    const std::string x = std::to_string(2 * i), far = std::to_string(2 * i + 1);
+    rings += "4\n" + x + " 0\n" + x + " 1\n" + far + " 1\n" + x + " 0\n";
+  }
+  writeMapInfoLayer(folder, "a", {"ID Integer"}, {{rings, "7"}});
+  convert(folder, "a.mif", "b.shp");
+  convert(folder, "b_R.shp", "c.gpkg");
+  convert(folder, "c.gpkg >> c_R", "d.mif");
+  EXPECT_EQ(featuresOf(folder.path("d.mif")), featuresOf(folder.path("a.mif")));
+}
 TEST(ConvertLayers, LayersWithoutObjectsStayValid) {
   const TemporaryFolder folder;
   writeMapInfoLayer(folder, "a", {"ID Integer"}, {});
