@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <filesystem>
 #include <functional>
 #include <memory>
 #include <set>
@@ -76,26 +75,6 @@ int freeSlot() {
                  " GIS layers open at once."));
 }
 
-// Every layer that the run has met, by its name without extension.
-void trackLayer(std::string_view name, GisFormat format) {
-  static std::vector<std::string> known;
-  constexpr std::size_t limit = 999;
-  std::error_code error;
-  std::string key(name);
-  if (format != GisFormat::geopackage) {
-    const std::filesystem::path whole = std::filesystem::absolute(key, error);
-    key = pathStripExtension(error ? key : whole.string());
-  }
-  if (strInList(key, known)) return;
-  if (known.size() < limit) {
-    known.push_back(std::move(key));
-  } else {
-    msgWrite(0,
-             "WARNING 0317 - Exceeded limit of input GIS layers that can be tracked (layer "
-             "referencing may not be complete).");
-  }
-}
-
 std::string geometryLetters(std::string_view text) {
   std::string letters;
   for (const char letter : strUpper(strRemoveBlanks(text))) {
@@ -119,8 +98,7 @@ void checkFirstField(const LayerSlot& slot) {
     msgWrite(1, "WARNING" + text);
     return;
   }
-  failRun("ERROR" + text,
-          "Use \"GPKG Conversion Check == WARNING\" to change message to a WARNING.");
+  failRun("ERROR" + text, "Remove the column, or export the layer without it.");
 }
 
 bool isIgnored(GisKind kind, int checkLevel) {
@@ -206,7 +184,6 @@ int gisOpenLayer(std::string_view fileName, GisMode mode, std::string_view lette
   gisEcho("GIS Layer assigned ID of " + strFromInt(gisID));
   const LayerRequest request{name, geometryLetters(letters), acceptTables};
   const GisFormat format = gisFormatFromFileName(request.name, acceptTables);
-  trackLayer(name, format);
   const auto& [_, openInput, openOutput] = layerFormat(format);
   LayerSlot slot;
   if (mode == GisMode::input)

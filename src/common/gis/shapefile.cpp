@@ -75,13 +75,14 @@ void checkExtension(const LayerRequest& request) {
     failRun(joined("ERROR 0426 - ", extension, " file not specified."));
 }
 
-[[noreturn]] void failUnsupported(std::int32_t type) {
+[[noreturn]] void failUnsupported(std::int32_t type, const std::string& file) {
   if (type < 0 || type >= static_cast<std::int32_t>(std::size(shapeNames)))
     failRun(joined(
         "ERROR 0423 - Invalid .shp object type encountered [shpType = ", strFromInt(type), "]."));
   const std::string_view name = shapeNames[type];
   failRun(joined("ERROR 0423 - Unsupported .shp object type ", name.empty() ? "Unknown" : name,
-                 " [", strFromInt(type), "]."));
+                 " [", strFromInt(type), "]."),
+          joined("   This makes a copy that can be read: ogr2ogr -dim XY copy.shp \"", file, "\""));
 }
 
 // ---- Reading
@@ -262,7 +263,7 @@ class ShapefileInput : public LayerInput {
         readParts(type == polygon, object);
         break;
       default:
-        failUnsupported(type);
+        failUnsupported(type, fileUnit(shp_).name());
     }
     if (object.points.empty()) gisInitialiseObject(object);
   }

@@ -63,7 +63,8 @@ bool holdsSomething(const std::string& name) {
 
 std::string messageOf(std::string_view message, const SqliteError& reason, std::string_view hint) {
   std::string text = joined(message, reason.text);
-  for (const std::string_view line : {hint, std::string_view(reason.sql)})
+  // A table of thousands of columns makes a statement of many pages.
+  for (const std::string_view line : {hint, std::string_view(reason.sql).substr(0, 1000)})
     if (!line.empty()) text += joined("\n", line);
   return text;
 }

@@ -242,12 +242,31 @@ constexpr std::array<GisKind, 7> kinds = {
     GisKind::none,       GisKind::point,         GisKind::polyline, GisKind::region,
     GisKind::multipoint, GisKind::multiPolyline, GisKind::region};
 
-constexpr std::array<std::string_view, 7> typeNames = {
-    "GEOMETRY", "POINT", "LINESTRING", "POLYGON", "MULTIPOINT", "MULTILINESTRING", "MULTIPOLYGON"};
+constexpr std::string_view typeNames[] = {"GEOMETRY",
+                                          "POINT",
+                                          "LINESTRING",
+                                          "POLYGON",
+                                          "MULTIPOINT",
+                                          "MULTILINESTRING",
+                                          "MULTIPOLYGON",
+                                          "GEOMETRYCOLLECTION",
+                                          "CIRCULARSTRING",
+                                          "COMPOUNDCURVE",
+                                          "CURVEPOLYGON",
+                                          "MULTICURVE",
+                                          "MULTISURFACE",
+                                          "CURVE",
+                                          "SURFACE",
+                                          "POLYHEDRALSURFACE",
+                                          "TIN",
+                                          "TRIANGLE"};
 
 }  // namespace
 
-std::string_view gpkgTypeName(GPKG_TYPE type) { return typeNames[static_cast<std::size_t>(type)]; }
+std::string_view gpkgTypeName(int type) {
+  const auto index = static_cast<std::size_t>(type);
+  return index < std::size(typeNames) ? typeNames[index] : "unknown";
+}
 
 GPKG_TYPE gpkgEncodeGeometry(const GIS_OBJECT_TYPE& object, int srsId, std::vector<std::byte>& blob,
                              Box& box, Box& extent) {

@@ -29,7 +29,11 @@ enum class GPKG_TYPE {
   multiLineString,
   multiPolygon
 };
-std::string_view gpkgTypeName(GPKG_TYPE type);  // "POINT", as in the tables of the file
+// "POINT", as in the tables of the file. The number may be one of the types that aren't read.
+std::string_view gpkgTypeName(int type);
+inline std::string_view gpkgTypeName(GPKG_TYPE type) {
+  return gpkgTypeName(static_cast<int>(type));
+}
 
 // Writes an object that has a geometry into the blob, whose memory is reused. Rings that lie in no
 // other ring start a polygon; two or more of them make a multi-polygon. Gives the object's box and

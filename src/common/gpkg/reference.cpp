@@ -25,10 +25,10 @@ DataName gpkgParseLayerReference(DataName name, std::string_view suffix,
                                  std::vector<std::string>* layers) {
   if (name.format() != ".gpkg") return name;
   const std::string typed = name.text();
-  if (!strIsBlank(suffix)) name.layer += joined("_", strTrim(suffix));
-
   const bool isList = name.layer.find("&&") != std::string::npos;
   const bool isAll = strEqualNoCase(name.layer, "USE ALL");
+  if (!strIsBlank(suffix)) name.layer += joined("_", strTrim(suffix));
+
   if ((isList || isAll) && !layers)
     throw GpkgError(joined("ERROR 0638 - ", isAll ? "USE ALL" : "&&",
                            " not supported yet for this input type: ", typed));

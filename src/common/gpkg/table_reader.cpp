@@ -89,9 +89,7 @@ bool FeatureTableReader::decode(GIS_OBJECT_TYPE& object) {
       report("ERROR 2089 - Object ignored. Object has an empty or invalid geometry.");
       return false;
     case Result::unsupported:
-      throw GpkgError(joined("ERROR 0646 - Geometry type not supported yet for geopackages: ",
-                             strFromInt(decoded.type), "\nfid: ", strFromInt(*key_), " - ",
-                             table_->title()));
+      failUnsupported(decoded.type);
   }
   if (!decoded.isWhole) report("WARNING 2089 - Part of object ignored. It has too few points.");
   if (object.kind == GisKind::region && object.partCount() > mostRings)
@@ -99,6 +97,18 @@ bool FeatureTableReader::decode(GIS_OBJECT_TYPE& object) {
         joined("ERROR 0422 - Exceeded maximum number of regions within a polygon.  Limit is ",
                strFromInt(mostRings)));
   return true;
+}
+
+void FeatureTableReader::failUnsupported(int type) const {
+  constexpr int collection = 7, firstSurface = 15;
+  throw GpkgError(
+      joined("ERROR 0646 - Geometry type not supported yet for geopackages: ", gpkgTypeName(type),
+             "\nfid: ", strFromInt(*key_), " - ", table_->title(),
+             "\n   This makes a copy that can be read: ogr2ogr ",
+             type == collection    ? "-unsetFid -explodecollections"
+             : type < firstSurface ? "-nlt CONVERT_TO_LINEAR"
+                                   : "-nlt MULTIPOLYGON",
+             " copy.gpkg \"", table_->database->fileName(), "\" \"", table_->name, "\""));
 }
 
 // Reading a layer twice doesn't repeat the message.

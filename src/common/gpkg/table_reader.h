@@ -31,6 +31,7 @@ class FeatureTableReader {
  private:
   void startQuery();
   bool decode(GIS_OBJECT_TYPE& object);
+  [[noreturn]] void failUnsupported(int type) const;
   void report(std::string_view text);
 
   std::unique_ptr<GPKG_TABLE> table_;
