@@ -4,12 +4,15 @@
 // or written before anything else.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <memory>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "common/files/data_name.h"
+#include "common/files/output_file.h"
 #include "common/gis/layer.h"
 
 namespace vortan {
@@ -30,6 +33,10 @@ class LayerInput {
   virtual bool nextToMeasure(GIS_OBJECT_TYPE& object, GisRecord& record) {
     return next(object, record);
   }
+  // What was passed over so far, as GisHeader has it.
+  virtual std::vector<std::string_view> lost() const { return {}; }
+  // The caller has no use for the last object, which has no geometry.
+  virtual void reportSkipped() {}
   virtual void close() = 0;
 };
 
@@ -42,6 +49,37 @@ class LayerOutput {
   virtual void setStyle(std::string_view, std::string_view) {}
   virtual void flush() {}
   virtual void close() = 0;
+};
+
+// For formats that keep each geometry letter in a file or table of its own, which `Writer` writes.
+// It is made with its first object.
+template <typename Writer>
+class LetterOutputs : public LayerOutput {
+ public:
+  void writeHeader(const GisHeader& header) override {
+    for (Writer& writer : writers_) writer.writeHeader(header);
+  }
+  void write(const GIS_OBJECT_TYPE& object, const GisRecord& record) override {
+    for (Writer& writer : writers_)
+      if (object.kind == GisKind::none || writer.letter() == gisLetter(object.kind))
+        writer.write(object, record);
+  }
+  void close() override {
+    if (!outputsAreGivenUp()) makeEmptyOnes();
+    for (Writer& writer : writers_) writer.close();
+  }
+
+ protected:
+  std::vector<Writer> writers_;
+
+ private:
+  // A letter without objects leaves another layer alone, but every output has something to show.
+  void makeEmptyOnes() {
+    for (Writer& writer : writers_)
+      if (!writer.isMade() && writer.mayBeEmpty()) writer.make();
+    if (!writers_.empty() && std::ranges::none_of(writers_, &Writer::isMade))
+      writers_.front().make();
+  }
 };
 
 struct LayerRequest {
@@ -66,6 +104,15 @@ void measureLayer(LayerInput& layer, GisHeader& header);
 // Outputs call it for a text that isn't blank in a column of numbers, which can't take it. Warns
 // once for each column.
 void gisReportLostText(std::string_view column, std::string_view text);
+
+// Readers refuse lines of one point, rings of two and, in some formats, regions with fewer vertices
+// than a triangle has. The object without such parts, which may leave no geometry; a WARNING says
+// so. `rest` holds it when it isn't the given one.
+const GIS_OBJECT_TYPE& gisUsableParts(const GIS_OBJECT_TYPE& object, GIS_OBJECT_TYPE& rest,
+                                      std::size_t leastRegionVertices = 0);
+
+// ERROR 0350, for kinds that can only be read: "RECT", or "object 2: RECT".
+[[noreturn]] void gisFailUnwritable(std::string_view format, std::string_view object);
 
 // On the console and, when there is one, in the log of the layers.
 void gisEcho(std::string_view line);

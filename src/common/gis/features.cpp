@@ -2,6 +2,7 @@
 
 #include "common/files/paths.h"
 #include "common/files/run.h"
+#include "common/gis/backend.h"
 #include "common/gis/projection.h"
 #include "common/gis/record.h"
 #include "common/text/numbers.h"
@@ -30,6 +31,7 @@ bool FeatureReader::next(std::string_view letters) {
   while (gisNextObject(layer_, object_, record_)) {
     ++recordNumber_;
     letter_ = letterOf(object_);
+    if (object_.kind == GisKind::none) gisInput(layer_)->reportSkipped();
     if (letter_ == ' ' || letters.find(letter_) == std::string_view::npos) {
       ++passedOver_[object_.kind];
       if (!messages_.otherKind.empty()) printLine("\n", messages_.otherKind);

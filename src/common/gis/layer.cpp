@@ -31,7 +31,7 @@ struct LayerSlot {
   std::string name;
   std::string letters;
   GisHeader header;
-  std::int64_t objects = 0;  // read since the beginning
+  std::int64_t objects = 0;  // read since the beginning, or written
   bool hasObjects = false;   // one was read or written
 
   bool isOpen() const { return input || output; }
@@ -132,6 +132,42 @@ void checkObject(const LayerSlot& slot, const GIS_OBJECT_TYPE& object) {
   if (!warning.empty() && settings.logUnit > 0) msgWrite(1, warning);
 }
 
+// Ends the run when the layer has no place for such an object.
+void checkPlace(const LayerSlot& slot, GisKind kind) {
+  const char letter = gisLetter(kind);
+  const bool isMif = slot.format == GisFormat::mif;  // one file holds them all
+  const bool isShapefile = slot.format == GisFormat::shapefile;
+  if (kind == GisKind::none) return;
+  if (letter == ' ')
+    gisFailUnwritable(isMif         ? "MIF"
+                      : isShapefile ? "SHP"
+                                    : "GPKG",
+                      joined("object ", strFromInt(slot.objects), ": ", gisKindName(kind)));
+  if (!isMif && slot.letters.find(letter) == std::string::npos)
+    failRun(joined("ERROR 0439 - Writing ", isShapefile ? ".shp" : ".gpkg",
+                   " file object coordinates."),
+            joined("             The layer isn't open for ", gisKindName(kind), " objects."));
+}
+
+// What the format has no room for, in one line.
+void reportLosses(const LayerSlot& slot) {
+  const GisHeader& header = slot.header;
+  std::vector<std::string_view> lost = header.lost;
+  const bool isShapefile = slot.format == GisFormat::shapefile;
+  if (slot.format != GisFormat::mif) {
+    if (header.hasWords) lost.emplace_back("the words of texts");
+    if (std::ranges::any_of(header.fields, [&](const GisField& field) {
+          return field.type == GisFieldType::time ||
+                 (isShapefile && field.type == GisFieldType::dateTime);
+        }))
+      lost.emplace_back("columns of times (texts take their place)");
+  }
+  std::string list;
+  for (const std::string_view thing : lost) list += joined(list.empty() ? "" : ", ", thing);
+  if (!list.empty())
+    msgWrite(1, joined("WARNING - ", slot.name, " is written without ", list, "."));
+}
+
 // False for what stands for no coordinate: NaN, infinity, 1e20.
 bool isPlace(Point p) { return std::abs(p.x) < 1e15 && std::abs(p.y) < 1e15; }
 
@@ -161,6 +197,12 @@ void closeSlot(int gisID) {
 void gisEcho(std::string_view line) {
   printLine(line);
   if (gisSettings().logUnit > 0) fileUnit(gisSettings().logUnit).writeLine(line);
+}
+
+void gisFailUnwritable(std::string_view format, std::string_view object) {
+  failRun(joined("ERROR 0350 - Trying to write a ", format,
+                 " object that is not yet supported.  Please contact ", supportAddress, "."),
+          joined("             It is ", object, "."));
 }
 
 void gisReportLostText(std::string_view column, std::string_view text) {
@@ -321,6 +363,7 @@ void gisWriteHeader(int gisID, const GisHeader& header) {
   LayerSlot& slot = slotOf(gisID, "gisWriteHeader");
   slot.header = header;
   if (slot.header.projection.empty()) slot.header.projection = gisSettings().output;
+  reportLosses(slot);
   outputOf(slot).writeHeader(slot.header);
 }
 
@@ -329,6 +372,8 @@ void gisWriteObject(int gisID, const GIS_OBJECT_TYPE& object, const GisRecord& r
   for (std::size_t part = 0; part < object.partStarts.size(); ++part)
     if (object.partBegin(part) >= object.partEnd(part))
       shouldNotBeHere("gisO_%ir(i) <= gisO_%ir(i-1)");
+  ++slot.objects;
+  checkPlace(slot, object.kind);
   outputOf(slot).write(object, record);
   slot.hasObjects = true;
 }

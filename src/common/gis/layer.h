@@ -127,6 +127,10 @@ struct GisHeader {
   std::string letters{};          // of the geometry that an input may hold: "P", "LR", ...
   bool exactCoordinates = false;  // of a .mif output: in full where 6 decimals aren't enough
   bool isUnicode = false;         // it has texts with letters that the Windows code page lacks
+  // Of an input, once gisMeasure has looked: what no output holds, "heights", and whether there are
+  // text objects, whose words only some hold.
+  std::vector<std::string_view> lost{};
+  bool hasWords = false;
 };
 
 // ---- Layers

@@ -72,6 +72,7 @@ void measureLayer(LayerInput& layer, GisHeader& header) {
   GisRecord record;
   while (layer.nextToMeasure(object, record)) {
     const char letter = gisLetter(object.kind);
+    header.hasWords = header.hasWords || object.kind == GisKind::text;
     if (letter != ' ' && header.letters.find(letter) == std::string::npos) header.letters += letter;
     for (std::size_t i = 0; i < needs.size(); ++i) needs[i].add(header.fields[i].type, record[i]);
     gisInitialiseObject(object);
@@ -79,6 +80,7 @@ void measureLayer(LayerInput& layer, GisHeader& header) {
   }
   for (std::size_t i = 0; i < needs.size(); ++i) needs[i].describe(header.fields[i]);
   header.isUnicode = std::ranges::any_of(needs, &ColumnNeeds::isUnicode);
+  header.lost = layer.lost();
   layer.rewind();
 }
 

@@ -495,10 +495,7 @@ void mifAppendObject(std::string& text, const GIS_OBJECT_TYPE& object, bool exac
     case GisKind::text:
       return appendText(text, object, exact);
     default:
-      failRun(
-          joined("ERROR 0350 - Trying to write a MIF object that is not yet supported.  Please "
-                 "contact",
-                 supportAddress));
+      gisFailUnwritable("MIF", gisKindName(object.kind));
   }
 }
 

@@ -142,15 +142,6 @@ class MifInput : public LayerInput {
   std::string buffer_;
 };
 
-// Readers refuse regions with fewer corners than a triangle.
-bool isUsable(const GIS_OBJECT_TYPE& object) {
-  if (object.kind != GisKind::region || gisVertexCount(object) >= leastRegionVertices) return true;
-  const Point place = object.points.empty() ? Point{} : object.points[0];
-  msgWrite(1, "WARNING - A region without area is written as an object without geometry.",
-           joined("          At ", strFromDouble(place.x), ", ", strFromDouble(place.y)));
-  return false;
-}
-
 class MifOutput : public LayerOutput {
  public:
   explicit MifOutput(const std::string& name) { miOpenLayer(name, mif_, mid_, GisMode::output); }
@@ -169,10 +160,10 @@ class MifOutput : public LayerOutput {
 
   void write(const GIS_OBJECT_TYPE& object, const GisRecord& record) override {
     text_.clear();
-    static const GIS_OBJECT_TYPE none;
-    mifAppendObject(text_, isUsable(object) ? object : none, exact_);
-    if (object.kind == GisKind::text) encode(text_);
-    if (object.kind != GisKind::none) text_ += style_;
+    const GIS_OBJECT_TYPE& shape = gisUsableParts(object, rest_, leastRegionVertices);
+    mifAppendObject(text_, shape, exact_);
+    if (shape.kind == GisKind::text) encode(text_);
+    if (shape.kind != GisKind::none) text_ += style_;
     fileUnit(mif_).write(text_);
     text_.clear();
     for (std::size_t i = 0; i < fields_.size(); ++i) {
@@ -230,6 +221,7 @@ class MifOutput : public LayerOutput {
   bool exact_ = false;
   bool isUnicode_ = false, hasLetters_ = false, hasWarned_ = false;
   std::vector<GisField> fields_;
+  GIS_OBJECT_TYPE rest_;
   std::string style_, text_, buffer_;
 };
 

@@ -1,5 +1,8 @@
 // The objects of GIS layers and their kinds.
-#include "common/gis/layer.h"
+#include "common/gis/backend.h"
+#include "common/messages/messages.h"
+#include "common/text/numbers.h"
+#include "common/text/text.h"
 
 namespace vortan {
 namespace {
@@ -28,6 +31,37 @@ constexpr KindRow kinds[] = {
 const KindRow& rowOf(GisKind kind) { return kinds[static_cast<std::size_t>(kind)]; }
 
 }  // namespace
+
+const GIS_OBJECT_TYPE& gisUsableParts(const GIS_OBJECT_TYPE& object, GIS_OBJECT_TYPE& rest,
+                                      std::size_t leastRegionVertices) {
+  const bool isRegion = object.kind == GisKind::region;
+  const std::size_t least = isRegion ? 3 : gisIsLine(object.kind) ? 2 : 0;
+  const auto isUsable = [&](std::size_t part) { return object.partPoints(part).size() >= least; };
+  const auto hasArea = [&](const GIS_OBJECT_TYPE& shape) {
+    return !isRegion || gisVertexCount(shape) >= leastRegionVertices;
+  };
+  std::size_t usable = 0;
+  for (std::size_t part = 0; part < object.partCount(); ++part) usable += isUsable(part);
+  if (usable == object.partCount() && hasArea(object)) return object;
+
+  gisInitialiseObject(rest);
+  rest.kind = object.kind;
+  for (std::size_t part = 0; part < object.partCount(); ++part) {
+    if (!isUsable(part)) continue;
+    const std::span<const Point> points = object.partPoints(part);
+    rest.partStarts.push_back(rest.points.size());
+    rest.points.insert(rest.points.end(), points.begin(), points.end());
+  }
+  const bool hasRest = !rest.points.empty() && hasArea(rest);
+  if (!hasRest) gisInitialiseObject(rest);
+  const Point place = object.points.empty() ? Point{} : object.points[0];
+  msgWrite(1,
+           hasRest    ? "WARNING 2089 - Part of object ignored. It has too few points."
+           : isRegion ? "WARNING - A region without area is written as an object without geometry."
+                      : "WARNING - A line without length is written as an object without geometry.",
+           joined("          At ", strFromDouble(place.x), ", ", strFromDouble(place.y)));
+  return rest;
+}
 
 void gisInitialiseObject(GIS_OBJECT_TYPE& object) {
   object.kind = GisKind::none;

@@ -321,7 +321,8 @@ GPKG_DECODED gpkgDecodeGeometry(GPKG_BLOB blob, GIS_OBJECT_TYPE& object) {
   const bool isSingle =
       object.partStarts.empty() && (memberType != GPKG_TYPE::point || object.points.size() == 1);
   object.kind = kinds[static_cast<std::size_t>(isSingle ? memberType : GPKG_TYPE{type})];
-  return {Result::read, type, isWhole};
+  const auto dimensions = reader.type / 1000;
+  return {Result::read, type, isWhole, dimensions % 2 == 1, dimensions >= 2};
 }
 
 int gpkgBlobGeometryType(GPKG_BLOB blob) {

@@ -45,6 +45,7 @@ struct GPKG_DECODED {
   enum class Result { read, empty, invalid, unsupported } result;
   int type = 0;         // the base type; above 6 it is unsupported
   bool isWhole = true;  // else parts with too few points were left out
+  bool hasHeights = false, hasMeasures = false;
 };
 // Reads the geometry with every part; Z and M are passed over. A geometry of one member becomes
 // that member. Whatever the bytes are, none past their end is read.

@@ -35,6 +35,8 @@ class GeoPackageInput : public LayerInput {
   bool next(GIS_OBJECT_TYPE& object, GisRecord& record) override {
     return reader_.next(object, record);
   }
+  std::vector<std::string_view> lost() const override { return reader_.lost(); }
+  void reportSkipped() override { reader_.reportSkipped(); }
   void close() override {}
   const GPKG_TABLE& table() const { return reader_.table(); }
 
@@ -43,67 +45,29 @@ class GeoPackageInput : public LayerInput {
 };
 
 // A table for each geometry letter.
-class GeoPackageOutput : public LayerOutput {
+class GeoPackageOutput : public LetterOutputs<FeatureTableWriter> {
  public:
   explicit GeoPackageOutput(const LayerRequest& request) {
-    tables_.reserve(request.letters.size());
+    writers_.reserve(request.letters.size());
     for (const char& letter : request.letters)
-      tables_.emplace_back(gpkgOpenTable(request.name, std::string_view(&letter, 1),
-                                         GisMode::output, GPKG_KIND::features),
-                           letter);
+      writers_.emplace_back(gpkgOpenTable(request.name, std::string_view(&letter, 1),
+                                          GisMode::output, GPKG_KIND::features),
+                            letter);
   }
 
-  void writeHeader(const GisHeader& header) override {
-    for (FeatureTableWriter& table : tables_) table.writeHeader(header);
-  }
-  void write(const GIS_OBJECT_TYPE& object, const GisRecord& record) override {
-    forTablesOf(object.kind, [&](FeatureTableWriter& table) { table.write(object, record); });
-  }
   void flush() override { keep(true); }
-  void close() override {
-    if (!outputsAreGivenUp()) makeEmptyTables();
-    for (FeatureTableWriter& table : tables_) table.close();
-  }
 
   // What was written so far.
   void keep(bool withIndex) {
-    for (FeatureTableWriter& table : tables_)
+    for (FeatureTableWriter& table : writers_)
       if (table.isMade()) table.makeReadable(withIndex);
-    if (tables_.empty()) return;
-    const GPKG_TABLE& table = tables_.front().table();
+    if (writers_.empty()) return;
+    const GPKG_TABLE& table = writers_.front().table();
     gpkgStep("ERROR 0636 - committing to geopackage: ", table, [&] { table.database->commit(); });
   }
   const GPKG_TABLE* table(std::size_t number) const {
-    return number >= 1 && number <= tables_.size() ? &tables_[number - 1].table() : nullptr;
+    return number >= 1 && number <= writers_.size() ? &writers_[number - 1].table() : nullptr;
   }
-
- private:
-  // A letter without objects leaves another layer alone, but every output has a table.
-  void makeEmptyTables() {
-    for (FeatureTableWriter& table : tables_)
-      if (!table.isMade() && table.mayBeEmpty()) table.make();
-    if (!tables_.empty() && std::ranges::none_of(tables_, &FeatureTableWriter::isMade))
-      tables_.front().make();
-  }
-
-  template <typename Write>
-  void forTablesOf(GisKind kind, Write write) {
-    const char letter = gisLetter(kind);
-    bool isWritten = false;
-    for (FeatureTableWriter& table : tables_) {
-      if (kind != GisKind::none && table.letter() != letter) continue;
-      write(table);
-      isWritten = true;
-    }
-    if (!isWritten)
-      failRun(
-          joined("ERROR 0350 - Trying to write a GPKG object that is not yet supported.  Please "
-                 "contact ",
-                 supportAddress, "."),
-          joined("             ", gisKindName(kind)));
-  }
-
-  std::vector<FeatureTableWriter> tables_;
 };
 
 GeoPackageOutput* outputOf(int gisID) { return dynamic_cast<GeoPackageOutput*>(gisOutput(gisID)); }

@@ -68,11 +68,25 @@ bool FeatureTableReader::next(GIS_OBJECT_TYPE& object, GisRecord& record) {
       key_ = query_.integer(0);
     } while (!decode(object));
     kept_.clear();
-    for (std::size_t i = 0; i < fields_.size(); ++i)
-      record.add(gpkgValue(fields_[i].type, query_, static_cast<int>(i) + 2, kept_));
+    for (std::size_t i = 0; i < fields_.size(); ++i) {
+      const int column = static_cast<int>(i) + 2;
+      record.add(gpkgValue(fields_[i].type, query_, column, kept_));
+      if (record[i].isNone() && query_.type(column) == SQLITE_STATEMENT::Type::blob)
+        hasPictures_ = true;
+    }
     return true;
   });
 }
+
+std::vector<std::string_view> FeatureTableReader::lost() const {
+  std::vector<std::string_view> things;
+  if (hasHeights_) things.emplace_back("heights");
+  if (hasMeasures_) things.emplace_back("measures");
+  if (hasPictures_) things.emplace_back("pictures");
+  return things;
+}
+
+void FeatureTableReader::reportSkipped() { report("WARNING 0646 - input geometry may be empty"); }
 
 bool FeatureTableReader::decode(GIS_OBJECT_TYPE& object) {
   using Result = GPKG_DECODED::Result;
@@ -83,14 +97,15 @@ bool FeatureTableReader::decode(GIS_OBJECT_TYPE& object) {
     case Result::read:
       break;
     case Result::empty:
-      report("WARNING 0646 - input geometry may be empty");
-      return false;
+      return true;
     case Result::invalid:
       report("ERROR 2089 - Object ignored. Object has an empty or invalid geometry.");
       return false;
     case Result::unsupported:
       failUnsupported(decoded.type);
   }
+  hasHeights_ = hasHeights_ || decoded.hasHeights;
+  hasMeasures_ = hasMeasures_ || decoded.hasMeasures;
   if (!decoded.isWhole) report("WARNING 2089 - Part of object ignored. It has too few points.");
   if (object.kind == GisKind::region && object.partCount() > mostRings)
     throw GpkgError(

@@ -24,9 +24,11 @@ class FeatureTableReader {
   std::int64_t count() const;
 
   void rewind();
-  // In the order of their keys. Rows without a geometry that can be used are passed over with a
+  // In the order of their keys. Rows with a geometry that can't be used are passed over with a
   // message.
   bool next(GIS_OBJECT_TYPE& object, GisRecord& record);
+  std::vector<std::string_view> lost() const;  // of what next() read, as GisHeader has it
+  void reportSkipped();                        // the last row, which has no geometry
 
  private:
   void startQuery();
@@ -41,6 +43,7 @@ class FeatureTableReader {
   KeptTexts kept_;
   std::optional<std::int64_t> key_;       // of the last row
   std::optional<std::int64_t> reported_;  // the last key that a message named
+  bool hasHeights_ = false, hasMeasures_ = false, hasPictures_ = false;
 };
 
 }  // namespace vortan

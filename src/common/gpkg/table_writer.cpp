@@ -4,6 +4,7 @@
 #include <bit>
 
 #include "common/files/output_file.h"
+#include "common/gis/backend.h"
 #include "common/gis/record.h"
 #include "common/gpkg/columns.h"
 #include "common/gpkg/metadata.h"
@@ -83,8 +84,8 @@ void FeatureTableWriter::write(const GIS_OBJECT_TYPE& object, const GisRecord& r
   }
   Box box;
   blob_.clear();
-  if (object.kind != GisKind::none && !object.points.empty()) {
-    const GPKG_TYPE type = gpkgEncodeGeometry(object, table_->srsId, blob_, box, extent_);
+  if (const GIS_OBJECT_TYPE& shape = gisUsableParts(object, rest_); !shape.points.empty()) {
+    const GPKG_TYPE type = gpkgEncodeGeometry(shape, table_->srsId, blob_, box, extent_);
     types_ |= 1u << static_cast<unsigned>(type);
   }
   gpkgStep("ERROR 0636 - writing attributes to geopackage: ", *table_, [&] {

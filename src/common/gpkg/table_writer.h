@@ -48,6 +48,7 @@ class FeatureTableWriter {
   std::string declaration_;
   SQLITE_STATEMENT insert_;
   std::vector<std::string> buffers_;  // for each field
+  GIS_OBJECT_TYPE rest_;
   std::vector<std::byte> blob_;
   std::int64_t count_ = 0;
   unsigned types_ = 0;  // a bit for each geometry type written

@@ -247,7 +247,8 @@ TEST(GisLayer, RecordsStayWithTheirObjects) {
         }
         good = good && record[0].integer() == 2 && record[1].text() == "b";
         gisNumberRecords(layer);  // looks at all of them
-        if (gisNextObject(layer, object, record)) good = good && record[0].integer() == 3;
+        if (gisNextObject(layer, object, record) && object.kind != GisKind::none)
+          good = good && record[0].integer() == 3;
         gisGotoBeginningOfData(layer);
       }
       gisCloseLayer(layer);

@@ -18,6 +18,7 @@
 
 #include "common/files/output_file.h"
 #include "common/files/session.h"
+#include "common/gis/features.h"
 #include "common/gpkg/catalogue.h"
 #include "common/gpkg/functions.h"
 #include "common/gpkg/layer.h"
@@ -551,14 +552,23 @@ TEST(GeoPackageLayer, ReadsFilesOfOtherPrograms) {
   SQLITE_DATABASE(file, SQLITE_DATABASE::Access::update).execute("PRAGMA journal_mode = WAL");
   const auto result = convert(folder, "IN.gpkg >> in z", "out.mif");
   EXPECT_EQ(result.status, 0);
-  EXPECT_TRUE(result.printed("WARNING 0646 - input geometry may be empty - fid: 5000000007"));
-  EXPECT_TRUE(result.printed("WARNING 0646 - input geometry may be empty - fid: 5000000009"));
-  EXPECT_EQ(folder.read("out.mid"), "\"first\",1,1,20240301\n\"last\",1,1,20240301\n");
+  EXPECT_EQ(folder.read("out.mid"),
+            "\"first\",1,1,20240301\n\"none\",1,1,20240301\n\"empty\",1,1,20240301\n"
+            "\"last\",1,1,20240301\n");
   EXPECT_EQ(folder.names(), (std::vector<std::string>{"in.gpkg", "out.mid", "out.mif"}));
 
   createView(file, "names", "SELECT Name, geom FROM \"In Z\"");  // without a key
   EXPECT_EQ(convert(folder, "in.gpkg >> names", "view.mif").status, 0);
-  EXPECT_EQ(folder.read("view.mid"), "\"first\"\n\"last\"\n");
+  EXPECT_EQ(folder.read("view.mid"), "\"first\"\n\"none\"\n\"empty\"\n\"last\"\n");
+
+  // Who has no use for an object without geometry says so.
+  const auto skipped = test::session(folder, [] {
+    FeatureReader points("in.gpkg >> In Z");
+    while (points.next("P")) {
+    }
+  });
+  EXPECT_TRUE(skipped.printed("WARNING 0646 - input geometry may be empty - fid: 5000000007"));
+  EXPECT_TRUE(skipped.printed("WARNING 0646 - input geometry may be empty - fid: 5000000009"));
 
   const auto missing = convert(folder, "in.gpkg >> roads", "out.mif");
   EXPECT_EQ(missing.status, 1);

@@ -3,6 +3,8 @@
 
 #include <filesystem>
 
+#include "common/gpkg/functions.h"
+#include "common/sqlite/database.h"
 #include "support/layers.h"
 #include "support/program.h"
 
@@ -355,6 +357,54 @@ TEST(ConvertLayers, ValuesAreWrittenAsOthersReadThem) {
   }
 }
 
+// One line for each layer says what is lost.
+TEST(ConvertLayers, SaysWhatAnOutputCannotHold) {
+  const TemporaryFolder folder;
+  folder.write("heights.geojson", R"({"type":"FeatureCollection","features":[
+    {"type":"Feature","properties":{"n":1},
+     "geometry":{"type":"LineString","coordinates":[[0,0,5],[1,1,6]]}},
+    {"type":"Feature","properties":{"n":2},
+     "geometry":{"type":"LineString","coordinates":[[0,0,7],[1,1,8]]}}]})");
+  convertLayer(folder.path("heights.geojson"), folder.path("heights.gpkg"));
+  convertLayer(folder.path("heights.geojson"), folder.path("flat.gpkg"));
+  const SQLITE_DATABASE database(folder.path("heights.gpkg"), SQLITE_DATABASE::Access::update);
+  sqliteRegisterGpkgFunctions(database);
+  database.execute("ALTER TABLE heights ADD COLUMN photo BLOB");
+  const auto setPhoto = [&](const char* value) {
+    database.execute(std::string("UPDATE heights SET photo = ") + value);
+  };
+  writeMapInfoLayer(folder, "words", {"ID Integer"},
+                    {{"Text\n\"Weir 12\"\n0 0 10 5", "1"}, {"Text\n\"Weir 13\"\n0 0 10 5", "2"}});
+  writeMapInfoLayer(folder, "times", {"At DateTime", "Clock Time"},
+                    {{"Point 1 2", "20240301123010250,123010250"}});
+  const struct {
+    const char *photo, *input, *output, *lost;
+  } cases[] = {
+      {"NULL", "heights.gpkg >> heights", "b.mif", "heights"},
+      {"x'0102'", "heights.gpkg >> heights", "b.gpkg", "heights, pictures"},
+      {"NULL", "words.mif", "b.shp", "the words of texts"},
+      {"NULL", "words.mif", "b.gpkg", "the words of texts"},
+      {"NULL", "words.mif", "b.mif", ""},
+      {"NULL", "times.mif", "b.shp", "columns of times (texts take their place)"},
+      {"NULL", "times.mif", "b.gpkg", "columns of times (texts take their place)"},
+      {"NULL", "times.mif", "b.mif", ""},
+  };
+  for (const auto& row : cases) {
+    setPhoto(row.photo);
+    const ProgramResult result =
+        runIn(folder, "cellmorph", {"-b", "-conv-gis", "-out", row.output, row.input});
+    EXPECT_EQ(result.status, 0);
+    const std::size_t first = result.output.find("WARNING");
+    if (*row.lost == '\0') {
+      EXPECT_EQ(first, std::string::npos) << result.output;
+      continue;
+    }
+    EXPECT_TRUE(result.printed(std::string(" is written without ") + row.lost + ".\n"))
+        << result.output;
+    EXPECT_EQ(result.output.find("WARNING", first + 1), std::string::npos) << result.output;
+  }
+}
+
 TEST(ConvertLayers, TimesStayReadable) {
   const TemporaryFolder folder;
   writeMapInfoLayer(folder, "a", {"At DateTime", "Clock Time", "Day Date"},
@@ -367,6 +417,31 @@ TEST(ConvertLayers, TimesStayReadable) {
   EXPECT_EQ(
       featuresOf(folder.path("b.gpkg")),
       (Lines{"2024/03/01 12:30:10.250+00|12:30:10.250|2024/03/01|POINT (1 2)", "|||POINT (3 4)"}));
+}
+
+TEST(ConvertLayers, ObjectsWithoutGeometryKeepTheirRecords) {
+  const TemporaryFolder folder;
+  writeMapInfoLayer(folder, "a", {"ID Integer"}, {{"Point 1 2", "1"}, {"none", "2"}});
+  convert(folder, "a.mif", "a.gpkg");
+  for (const auto& [name, file] :
+       {std::pair("b.mif", "b.mif"), {"b.shp", "b_P.shp"}, {"b.gpkg", "b.gpkg"}}) {
+    convert(folder, "a.gpkg >> a_P", name);
+    EXPECT_EQ(featuresOf(folder.path(file)), (Lines{"1|POINT (1 2)", "2|"})) << name;
+  }
+}
+
+// A line of one point would be refused when it is read from a GeoPackage.
+TEST(ConvertLayers, LinesWithoutLengthKeepTheirRecords) {
+  const TemporaryFolder folder;
+  writeMapInfoLayer(folder, "a", {"ID Integer"},
+                    {{"Pline 1\n5 5", "1"}, {"Pline Multiple 2\n1\n5 5\n2\n1 1\n2 2", "2"}});
+  const ProgramResult result =
+      runIn(folder, "cellmorph", {"-b", "-conv-gis", "-out", "b.gpkg", "a.mif"});
+  EXPECT_EQ(result.status, 0);
+  EXPECT_TRUE(result.printed("WARNING - A line without length is written as an object without"))
+      << result.output;
+  convert(folder, "b.gpkg >> b_L", "c.mif");
+  EXPECT_EQ(featuresOf(folder.path("c.mif")), (Lines{"1|", "2|LINESTRING (1 1,2 2)"}));
 }
 
 // Programs that write UTF-8 cut names and texts without looking where a letter ends. An "é" at the
@@ -444,6 +519,40 @@ TEST(ConvertLayers, ReadsLayersWithAHeightDatum) {
       << folder.read("c.mif");
 }
 
+TEST(ConvertLayers, SaysWhatAUserCanDo) {
+  const TemporaryFolder folder;
+  writeMapInfoLayer(folder, "fid", {"fid Integer", "Name Char(9)"}, {{"Point 1 2", "1,\"a\""}});
+  writeMapInfoLayer(folder, "rect", {"ID Integer"}, {{"Point 1 2", "1"}, {"Rect 0 0 5 5", "2"}});
+  folder.write("heights.geojson",
+               R"({"type":"Feature","properties":{"n":1},)"
+               R"("geometry":{"type":"LineString","coordinates":[[0,0,5],[1,1,6]]}})");
+  convertLayer(folder.path("heights.geojson"), folder.path("heights.shp"));
+  folder.write("curve.csv", "id,WKT\n1,\"CIRCULARSTRING (0 0,1 1,2 0)\"\n");
+  convertLayer(folder.path("curve.csv"), folder.path("curve.gpkg"));
+  const std::string rectangle = "It is object 2: RECT.";
+  const struct {
+    const char* input;
+    const char* output;
+    std::string message;
+  } cases[] = {
+      {"fid.mif", "b.mif", "Remove the column, or export the layer without it."},
+      {"heights.shp", "b.mif", "ogr2ogr -dim XY copy.shp \"heights.shp\""},
+      {"curve.gpkg", "b.mif",
+       "CIRCULARSTRING\nfid: 1 - curve.gpkg | curve\n   This makes a copy that can be read: "
+       "ogr2ogr -nlt CONVERT_TO_LINEAR copy.gpkg \"curve.gpkg\" \"curve\""},
+      {"rect.mif", "b.mif", rectangle},
+      {"rect.mif", "b.shp", rectangle},
+      {"rect.mif", "b.gpkg", rectangle},
+      {"rect.mif", "b.gpkg >> USE ALL", "ERROR 0638 - USE ALL not supported yet"},
+  };
+  for (const auto& row : cases) {
+    const ProgramResult result =
+        runIn(folder, "cellmorph", {"-b", "-conv-gis", "-out", row.output, row.input});
+    EXPECT_EQ(result.status, 1);
+    EXPECT_TRUE(result.printed(row.message)) << row.message << "\n" << result.output;
+  }
+}
+
 // The limit is the same in every format.
 TEST(ConvertLayers, RegionsOfManyRingsGoThereAndBack) {
   const TemporaryFolder folder;
@@ -458,6 +567,7 @@ TEST(ConvertLayers, RegionsOfManyRingsGoThereAndBack) {
   convert(folder, "c.gpkg >> c_R", "d.mif");
   EXPECT_EQ(featuresOf(folder.path("d.mif")), featuresOf(folder.path("a.mif")));
 }
+
 TEST(ConvertLayers, LayersWithoutObjectsStayValid) {
   const TemporaryFolder folder;
   writeMapInfoLayer(folder, "a", {"ID Integer"}, {});
