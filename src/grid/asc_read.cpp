@@ -18,21 +18,6 @@ namespace {
 
 constexpr bool isBlank(char c) { return c == ' ' || c == '\t'; }
 
-// Programs with German or French settings write "1,5 2,5". The line holds more values than there
-// are columns, but just as many words.
-bool hasDecimalCommas(std::string_view line, std::int64_t columns) {
-  std::int64_t words = 0;
-  bool isInner = false;
-  for (std::size_t i = 0; i < line.size(); ++i) {
-    if (isBlank(line[i])) continue;
-    const bool begins = i == 0 || isBlank(line[i - 1]);
-    const bool ends = i + 1 == line.size() || isBlank(line[i + 1]);
-    if (begins) ++words;
-    isInner |= line[i] == ',' && !begins && !ends;
-  }
-  return isInner && words == columns;
-}
-
 class RowParser {
  public:
   // Reads the values of a line into the row from `column` on, as far as there is room, and returns
@@ -68,11 +53,8 @@ class RowParser {
       row[static_cast<std::size_t>(column)] = std::exchange(value, noValue);
     }
     if (reader.next(value) == FreeValue::end) return column;
-    if (isWholeRow && hasDecimalCommas(line, column)) {
-      std::string withPoints(line);
-      std::ranges::replace(withPoints, ',', '.');
-      return read(withPoints, row, 0);
-    }
+    const std::string withPoints = isWholeRow ? withDecimalPoints(line, column) : "";
+    if (!withPoints.empty()) return read(withPoints, row, 0);
     hasSurplus_ = true;
     return column;
   }

@@ -100,7 +100,7 @@ void FeatureReader::checkFound(std::string_view level) const {
   if (!others.empty()) printLine("\n", level, " - ", others);
 }
 
-void FeatureReader::get_layer_projection() const {
+const GisProjection& FeatureReader::get_layer_projection() const {
   printLine("\nGetting Projection...");
   const std::string& name = gisLayerName(layer_);
   const GisProjection& projection = header_.projection;
@@ -127,6 +127,7 @@ void FeatureReader::get_layer_projection() const {
                      name));
   }
   gisSettings().output = projection;
+  return projection;
 }
 
 FeatureWriter::FeatureWriter(const std::string& name, std::string_view letters,

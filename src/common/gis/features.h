@@ -38,8 +38,8 @@ struct FeatureMessages {
 class FeatureReader {
  public:
   explicit FeatureReader(const std::string& name, const FeatureMessages& messages = {});
-  // Further layers of the run carry the projection of this one. Ends the run when it has none.
-  void get_layer_projection() const;
+  // Further layers of the run carry the projection of this one, too. Ends the run when it has none.
+  const GisProjection& get_layer_projection() const;
   bool hasProjection() const { return !header_.projection.empty(); }
 
   // Steps to the next object of the kinds asked for: "P" for points, "L" for lines, "R" for

@@ -1,5 +1,6 @@
 #include "common/text/free_format.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "common/text/characters.h"
@@ -141,5 +142,22 @@ bool FreeFormatReader::nextAll(std::span<float> values) { return nextNumbers(val
 bool FreeFormatReader::nextAll(std::span<double> values) { return nextNumbers(values); }
 FreeValue FreeFormatReader::next(std::string& value) { return nextText(false, value); }
 FreeValue FreeFormatReader::nextFileName(std::string& value) { return nextText(true, value); }
+
+std::string withDecimalPoints(std::string_view line, std::int64_t values) {
+  if (line.find(',') == line.npos) return "";
+  const auto isBlankAt = [line](std::size_t i) { return i >= line.size() || isBlank(line[i]); };
+  std::int64_t words = 0;
+  bool isInner = false;
+  for (std::size_t i = 0; i < line.size(); ++i) {
+    if (isBlankAt(i)) continue;
+    const bool begins = isBlankAt(i - 1);
+    words += begins ? 1 : 0;
+    isInner |= line[i] == ',' && !begins && !isBlankAt(i + 1);
+  }
+  if (!isInner || words < values) return "";
+  std::string withPoints(line);
+  std::ranges::replace(withPoints, ',', '.');
+  return withPoints;
+}
 
 }  // namespace vortan

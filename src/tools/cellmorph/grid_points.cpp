@@ -34,28 +34,10 @@ std::size_t countLines(FileUnit& file) {
   return count;
 }
 
-// Where blanks part the values, a comma within one is a decimal one: "1 2 0,05".
-bool hasDecimalCommas(std::string_view row) {
-  if (row.find(',') == row.npos) return false;
-  int values = 0;
-  bool isWithinOne = false;
-  for (row = strTrim(row); !row.empty(); row = strTrim(row)) {
-    const std::string_view value = row.substr(0, row.find_first_of(" \t"));
-    values += value.empty() ? 0 : 1;
-    isWithinOne = isWithinOne || value.find(',', 1) < value.size() - 1;
-    row.remove_prefix(std::min(row.size(), value.size() + 1));
-  }
-  return values >= 3 && isWithinOne;
-}
-
 bool readPoint(std::string_view row, XyzPoint& point) {
-  std::string withPoints;
-  if (hasDecimalCommas(row)) {
-    withPoints = row;
-    std::ranges::replace(withPoints, ',', '.');
-    row = withPoints;
-  }
-  return readFree(row, point.x, point.y, point.z) && point.isPlace();
+  const std::string withPoints = withDecimalPoints(row, 3);
+  return readFree(withPoints.empty() ? row : withPoints, point.x, point.y, point.z) &&
+         point.isPlace();
 }
 
 Points readPoints(const std::string& name) {

@@ -109,7 +109,6 @@ void run(const Settings& settings) {
   printLine("\nProcessing -na option... ");
   requireOneGrid(settings);
   FeatureReader regions(settings.regionLayer);
-  regions.get_layer_projection();
   const Grid grid = readInputGrid(settings);
 
   printLine("\nSearching for region objects...\n");

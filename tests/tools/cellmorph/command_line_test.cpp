@@ -65,6 +65,16 @@ TEST(CellmorphCommandLine, SaysHowLongFilesTook) {
   EXPECT_TRUE(result.printed("\nTime writing GRIDs: "));
 }
 
+TEST(CellmorphCommandLine, ShowsTheTextGridsThatItReads) {
+  const TemporaryFolder folder;
+  folder.write("a.asc", asciiGrid({"1 2"}));
+  const ProgramResult result = runIn(folder, "cellmorph", {"-b", "-count", "a.asc"});
+  EXPECT_TRUE(
+      result.printed("\nTrying to open (I ) file a.asc...OK.  File Unit:1001\n"
+                     "...Closed File Unit:1001\n"))
+      << result.output;
+}
+
 TEST(CellmorphCommandLine, ConvertsTheGridsThatAreWhole) {
   const TemporaryFolder folder;
   for (const char* name : {"a.asc", "b.asc", "c.asc"}) folder.write(name, asciiGrid({"1 2"}));

@@ -32,6 +32,16 @@ TEST_F(CellmorphTrim, KeepsCellsWhoseNorthEastCornerLiesInTheRegion) {
   }
 }
 
+TEST_F(CellmorphTrim, GivesGridsWithoutAProjectionThatOfTheRegions) {
+  writeRegions({{region("115 215, 145 215, 145 235, 115 235"), "\"pond\""}});
+  convertLayer(folder.path("regions.mif"), folder.path("shape.shp"));
+  ASSERT_EQ(run({"-trim", "shape.shp", "dem.asc"}).status, 0);
+  EXPECT_TRUE(folder.read("pond_dem.prj").starts_with("PROJCS["));
+  folder.write("dem.prj", "PROJCS[\"Here\"]\n");
+  ASSERT_EQ(run({"-trim", "shape.shp", "dem.asc"}).status, 0);
+  EXPECT_EQ(folder.read("pond_dem.prj"), "PROJCS[\"Here\"]\n");
+}
+
 TEST_F(CellmorphTrim, TakesRegionsOfAnySizeAndBeyondTheGrid) {
   std::string vertices = "-500 -500, 900 -500, 900 900";
   for (int x = 899; x > -500; --x) vertices += ", " + std::to_string(x) + " 900";
@@ -74,7 +84,8 @@ TEST_F(CellmorphTrim, NamesEveryOutputApart) {
     for (const std::string& name : c.outputs) {
       EXPECT_EQ(readGridFile(folder.path(name)).columns, 5) << name;
       std::filesystem::remove(folder.path(name));
-      std::filesystem::remove(folder.path(name.substr(0, name.size() - 4) + ".hdr"));
+      for (const char* beside : {".hdr", ".prj"})
+        std::filesystem::remove(folder.path(name.substr(0, name.size() - 4) + beside));
     }
     EXPECT_EQ(folder.names(),
               (std::vector<std::string>{"a.asc", "in/b.asc", "regions.mid", "regions.mif"}));
