@@ -34,14 +34,18 @@ class InputLines {
     return false;
   }
   void skip(std::int64_t lines);
-  bool atEnd() { return file_->atEnd(); }  // no line follows; the last one is no longer valid
-  void stepBack();                         // the next line is the last one once more
+  bool atEnd() const { return file_->atEnd(); }  // no line follows; the last one is no longer valid
+  void stepBack();                               // the next line is the last one once more
   void rewind();
 
   std::int64_t size() const { return file_->size(); }  // bytes
   std::int64_t number() const { return number_; }      // of the last line read, from 1
   [[noreturn]] void fail() const { fail(number_); }    // the last line can't be read
   [[noreturn]] static void fail(std::int64_t number);
+  // The same, but where the file ends it was cut off within that line.
+  void failUnlessCutOff() const {
+    if (!atEnd()) fail();
+  }
 
  private:
   FileUnit* file_;
@@ -49,7 +53,7 @@ class InputLines {
 };
 
 // Lines of numbers, each with a place for what it holds. Several threads read them within add() and
-// finish(), which end the run at the first line that can't be read.
+// finish(), which end the run at the first line that can't be read, unless the file ends there.
 template <typename Place>
 class NumberLines {
  public:
@@ -69,9 +73,13 @@ class NumberLines {
     entries_.push_back({lines_.number(), place});
     reader_.add(text);
   }
-  void finish() {
+  // False when the last line can't be read: the file was cut off within it.
+  bool finish() {
     const std::size_t good = reader_.finish();
-    if (good < entries_.size()) InputLines::fail(entries_[good].line);
+    if (good == entries_.size()) return true;
+    const std::int64_t line = entries_[good].line;
+    if (line != lines_.number() || !lines_.atEnd()) InputLines::fail(line);
+    return false;
   }
 
  private:

@@ -30,14 +30,16 @@ std::string seriesName(std::string_view header) {
 // Shorter than it should be where the file ends within it.
 template <typename Number>
 std::vector<Number> readBlock(InputLines& lines, int count) {
+  constexpr std::size_t width = 10;  // columns of a field
   std::vector<Number> block;
   std::size_t present = 0;
   std::string_view line;
   for (int i = 0; i < count; ++i) {
     if (i % 8 == 0 && !lines.next(line)) break;
-    const std::string_view field = columns(line, 1 + 10 * static_cast<std::size_t>(i % 8), 10);
+    const std::string_view field =
+        columns(line, 1 + width * static_cast<std::size_t>(i % 8), width);
     if (!readField(field, block.emplace_back())) lines.fail();
-    if (!field.empty()) present = block.size();
+    if (field.size() == width || !strIsBlank(field)) present = block.size();
   }
   // What a line leaves out at its end is 0, but what the file leaves out is missing.
   if (present < block.size() && lines.atEnd()) block.resize(present);

@@ -123,10 +123,7 @@ std::size_t addValueLines(InputLines& lines, NumberLines<Place>& values,
   for (std::size_t first = 0; first < increments; first += valuesPerLine) {
     const std::size_t count = std::min(increments - first, valuesPerLine);
     std::string_view line;
-    if (!lines.next(line)) {
-      values.finish();
-      lines.fail();
-    }
+    if (!lines.next(line)) break;
     if (width == 0) width = fieldWidth(line, count);
     series.back().values.resize(first + count);
     values.add(line, {series.size() - 1, first, count, width});
@@ -179,8 +176,13 @@ void readRaftsStorm(HydrologyFile& file, SERIES_STORE& store) {
               strFromInt(static_cast<std::int64_t>(width)), " format)...");
     if (!several) printLine("...Finished Extracting Data");
   }
-  values.finish();
-  if (read < storm.subcatchments)
+  const bool isWhole =
+      values.finish() && (read == 0 || store.series.back().values.size() == times->size());
+  if (!isWhole) {
+    store.series.pop_back();
+    --read;
+  }
+  if (!isWhole || read < storm.subcatchments)
     store.shortcoming = joined("ends after ", strFromInt(read), " of ",
                                strFromInt(storm.subcatchments), " hydrographs");
   if (several)

@@ -22,8 +22,9 @@ bool findLine(InputLines& lines, std::string_view& line, const Keys&... keys) {
                     [&](std::string_view text) { return (strContainsNoCase(text, keys) || ...); });
 }
 
-// Reads the rows of a table into new series. The line that ends it is left to be read again.
-void readTable(HydrologyFile& file, const std::vector<std::string>& names, SERIES_STORE& store) {
+// Reads the rows of a table into new series. The line that ends it is left to be read again. False
+// when the file ends within a row.
+bool readTable(HydrologyFile& file, const std::vector<std::string>& names, SERIES_STORE& store) {
   RowTable table(file.lines, 2, names.size());  // behind the increment number and the hours
   std::string_view line;
   while (file.lines.next(line)) {
@@ -33,20 +34,24 @@ void readTable(HydrologyFile& file, const std::vector<std::string>& names, SERIE
     }
     table.addRow(line);
   }
-  table.finish();
+  const bool isWhole = table.finish();
   Times times = table.takeNumbers(1);
   for (double& time : times) time *= 60;
   table.moveTo(store.series, names, std::move(times));
+  return isWhole;
 }
 
 // The table below a header line has one column for each name, behind two others. False when the
-// file ends at the header.
+// file ends within it.
 bool readTableBelow(HydrologyFile& file, std::string_view headerLine, SERIES_STORE& store) {
   const std::string header(headerLine);
   std::string_view row;
   if (!file.lines.next(row)) return false;
   const int columnCount = strCountNumbers(row);
-  if (columnCount < 3) file.lines.fail();
+  if (columnCount < 3) {
+    file.lines.failUnlessCutOff();
+    return false;
+  }
   const auto count = static_cast<std::size_t>(columnCount) - 2;
   file.lines.stepBack();
   checkLimit(store.series.size() + count, file.model.seriesLimit);
@@ -54,8 +59,7 @@ bool readTableBelow(HydrologyFile& file, std::string_view headerLine, SERIES_STO
   for (std::size_t i = 0; i < count; ++i)
     names.emplace_back(strTrim(columns(header, 13 + 10 * i, 10)));
   printLine("...Reading RORB Hydrographs ", names.front(), " to ", names.back());
-  readTable(file, names, store);
-  return true;
+  return readTable(file, names, store);
 }
 
 // "Hyd" and a number.
@@ -116,11 +120,11 @@ bool isCutOff(const std::vector<Series>& series) {
 void readRorb(HydrologyFile& file, SERIES_STORE& store) {
   std::string_view line;
   if (!findLine(file.lines, line, "Hydrograph summary")) return;
-  bool hasRows = true;
+  bool isWhole = true;
   for (bool found = findLine(file.lines, line, "Hyd001", "Hyd0001"); found;
        found = file.lines.find(line, isHeader))
-    hasRows = readTableBelow(file, line, store);
-  if (!hasRows || isCutOff(store.series)) store.shortcoming = "ends within its last table";
+    isWhole = readTableBelow(file, line, store);
+  if (!isWhole || isCutOff(store.series)) store.shortcoming = "ends within its last table";
   printLine("...Finished Extracting Data");
   if (file.options.dtMinutes > 0)
     useGivenStep(store, file.options.dtMinutes);

@@ -22,9 +22,11 @@ void RowTable::addRow(std::string_view text) {
   lines_.add(text, rows_++);
 }
 
-void RowTable::finish() {
-  lines_.finish();
+bool RowTable::finish() {
+  const bool isWhole = lines_.finish();
+  if (!isWhole) --rows_;
   resize(rows_);
+  return isWhole;
 }
 
 void RowTable::resize(std::size_t rows) {

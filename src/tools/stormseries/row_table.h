@@ -17,7 +17,8 @@ class RowTable {
   RowTable(const InputLines& lines, std::size_t before, std::size_t series);
 
   void addRow(std::string_view text);  // all or part of the last line read
-  void finish();                       // after the last row
+  // After the last row. False when the file ends within it: then it is left out.
+  bool finish();
 
   // Number `i` of those before the values, from all rows.
   std::vector<double> takeNumbers(std::size_t i) { return std::move(numbers_[i]); }

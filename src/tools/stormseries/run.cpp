@@ -56,7 +56,7 @@ bool convertStorm(Conversion& conversion, HydrologyFile& file, const StormOutput
   raisePeaks(file, store);
   const bool hasPoints =
       std::ranges::any_of(store.series, [](const Series& one) { return !one.values.empty(); });
-  if (!hasPoints) store.shortcoming = "no time series found";
+  if (!hasPoints && store.shortcoming.empty()) store.shortcoming = "no time series found";
   if (!store.shortcoming.empty())
     conversion.inputs.note(event.empty() ? file.name : joined(file.name, ", storm ", event),
                            store.shortcoming);

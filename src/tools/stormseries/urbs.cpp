@@ -205,11 +205,17 @@ void readUrbs(HydrologyFile& file, SERIES_STORE& store) {
   int rows = 0;
   for (std::string_view line; file.lines.next(line) && !strIsBlank(line); ++rows) {
     if (rows >= counts.values && !isRow(line, dates)) break;
+    if (dates && line.size() <= dateWidth) {
+      file.lines.failUnlessCutOff();
+      break;
+    }
     if (dates) times.push_back(readRowDate(line, rows + 1, firstHours));
     table.addRow(dates ? columns(line, dateWidth + 1) : line);
   }
-  table.finish();
-  if (!dates) {
+  if (!table.finish()) --rows;
+  if (dates) {
+    times.resize(static_cast<std::size_t>(rows));
+  } else {
     times = table.takeNumbers(0);
     for (double& time : times) time *= 60;
   }

@@ -209,7 +209,10 @@ std::size_t readPeakSummary(HydrologyFile& file, SERIES_STORE& store) {
   std::size_t count = 0;
   for (; nextInBlock(file.lines, line); ++count) {
     float numbers[8] = {};
-    if (!readNumbers(columns(line, 13), numbers)) file.lines.fail();
+    if (!readNumbers(columns(line, 13), numbers)) {
+      file.lines.failUnlessCutOff();
+      break;
+    }
     store.peaks.raise(columns(line, 1, 12), file.storm, numbers[7]);
   }
   return count;
@@ -301,8 +304,15 @@ void readWbnmStorm(HydrologyFile& file, SERIES_STORE& store) {
       break;
     }
   } while (file.lines.next(line));
-  points.finish();
-  if (isCutOff(store, peaks)) store.shortcoming = "some of its hydrographs are incomplete";
+  const bool isWhole = points.finish();
+  if (!isWhole) {
+    Series& last = store.series.back();
+    last.times->pop_back();
+    last.values.pop_back();
+    last.localValues.pop_back();
+  }
+  if (!isWhole || isCutOff(store, peaks))
+    store.shortcoming = "some of its hydrographs are incomplete";
 }
 
 }  // namespace vortan::stormseries

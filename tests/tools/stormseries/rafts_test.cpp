@@ -80,13 +80,16 @@ TEST(Rafts, WritesEachStormUnderItsName) {
 }
 
 TEST(Rafts, NamesFilesThatEndTooEarly) {
-  TemporaryFolder folder;
-  folder.write("cut.tot", "    1    4    2        10.000\n" + name("A") + values(20, {"1", "2"}) +
-                              name("B") + values(20, {"3", "4"}));
-  const ProgramResult run = runIn(folder, "stormseries", {"-b", "-rafts", "cut.tot"});
-  EXPECT_EQ(run.status, 1);
-  EXPECT_TRUE(run.printed("  cut.tot: ends after 2 of 4 hydrographs\n")) << run.output;
-  EXPECT_TRUE(folder.read("cut.tot.ts1").ends_with("\n       20.00,       2.000,       4.000\n"));
+  const std::string text = "    1    4    2        10.000\n" + name("A") + values(20, {"1", "2"}) +
+                           name("B") + values(20, {"3", "4"});
+  for (const std::string& rest : {std::string(), name("C"), name("C") + values(20, {"5"})}) {
+    TemporaryFolder folder;
+    folder.write("cut.tot", text + rest);
+    const ProgramResult run = runIn(folder, "stormseries", {"-b", "-rafts", "cut.tot"});
+    EXPECT_EQ(run.status, 1);
+    EXPECT_TRUE(run.printed("  cut.tot: ends after 2 of 4 hydrographs\n")) << run.output;
+    EXPECT_TRUE(folder.read("cut.tot.ts1").ends_with("\n       20.00,       2.000,       4.000\n"));
+  }
 }
 
 TEST(Rafts, SaysWhatIsWrong) {
@@ -109,10 +112,6 @@ TEST(Rafts, SaysWhatIsWrong) {
        {"-mr", "e.txt"},
        "ERROR - The 2 events identified in x.tot is less than the number of events specified "
        "within e.txt"},
-      {twoStorms.substr(0, twoStorms.size() - 12),
-       "a\nb\n",
-       {"-mr", "e.txt"},
-       "ERROR - Reading input file at line           8"},
       {"    1    1    2    ten\n", "", {}, "ERROR - Reading input file at line           1"},
   };
   for (const auto& wrong : cases) {

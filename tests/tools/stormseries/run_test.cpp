@@ -125,6 +125,9 @@ TEST(Stormseries, NamesFilesThatAreIncomplete) {
       {"-urbs", urbs + "A B\n0 1 2\n1 3 4\n",
        "holds 2 times and 2 locations, but its header counts 3 and 2", "A,B",
        "60.00,       3.000,       4.000"},
+      {"-urbs", urbs + "A B\n0 1 2\n1 3 4\n2 5",
+       "holds 2 times and 2 locations, but its header counts 3 and 2", "A,B",
+       "60.00,       3.000,       4.000"},
       {"-urbs", urbs + "A B\n0 1 2\n1 3 4\n2 5 6\n3 7 8\n\nend\n",
        "holds 4 times and 2 locations, but its header counts 3 and 2", "A,B",
        "180.00,       7.000,       8.000"},
@@ -134,10 +137,14 @@ TEST(Stormseries, NamesFilesThatAreIncomplete) {
       {"-rorb", rorb + "1 0 5\n", "ends within its last table", "Hyd001,Hyd002",
        "60.00,       2.000,            "},
       {"-rorb", rorb, "ends within its last table", "Hyd001", "60.00,       2.000"},
+      {"-rorb", rorb.substr(0, rorb.find("\n  Inc  Time     Hyd002")) + "\n3 2",
+       "ends within its last table", "Hyd001", "60.00,       2.000"},
       {"-kavel", kavel + "QT      B    2\n", "ends within QTB", "QTA", "60.00,       4.000"},
       {"-kavel", kavel + "QT      B    2\n         0         1\n         7", "ends within QTB",
        "QTA,QTB", "60.00,       4.000,            "},
       {"-wbnm", wbnm, "some of its hydrographs are incomplete", "A,B",
+       "5.00,       9.000,            "},
+      {"-wbnm", wbnm + "5 1 2", "some of its hydrographs are incomplete", "A,B",
        "5.00,       9.000,            "},
       {"-wbnm", wbnm + lastPoint + peaks + "1 2 3 4 5 6 7 8\n",
        "some of its hydrographs are incomplete", "A,B", "5.00,       9.000,       9.000"},
@@ -163,7 +170,7 @@ TEST(Stormseries, RefusesTablesWithoutEnd) {
       {"-urbs", "DATA PARAMETERS : Locations = 1 Values = 3\n------------\nA\n0 1\n1 2\n1e300 3\n",
        "ERROR - The times of the series are too far apart for a table."},
       {"-rorb", "Hydrograph summary\n Inc Time Hyd0001\n1 99999999*1 1\n",
-       "ERROR - Reading input file at line           3"},
+       "  x.txt: ends within its last table"},
   };
   for (const auto& [model, text, message] : cases) {
     TemporaryFolder folder;
