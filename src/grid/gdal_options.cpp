@@ -27,11 +27,22 @@ constexpr Driver drivers[] = {{"GTiff", "tif,tiff,gtif,gtiff,tf8,btf"},
 const Driver* outputDriver = &drivers[0];
 
 // By the driver's name in lower case.
-std::map<std::string, std::string, std::less<>> createParams = {
-    {"gtiff", "COMPRESS=DEFLATE;PREDICTOR=2;ZLEVEL=9"}, {"gpkg", ""}};
+std::map<std::string, std::vector<std::string>> createOptions = {
+    {"gtiff", {"COMPRESS=DEFLATE", "PREDICTOR=2", "ZLEVEL=9"}}, {"gpkg", {}}};
 
-std::string overviews = "DEFAULT";
-std::optional<std::string> overviewResample;
+Overviews overviews = Overviews::byDriver;
+std::string overviewResample = "NEAREST";
+
+std::vector<std::string> optionsOf(std::string_view driver) {
+  const auto found = createOptions.find(strLower(driver));
+  return found == createOptions.end() ? std::vector<std::string>() : found->second;
+}
+
+std::string asOneText(const std::vector<std::string>& options) {
+  std::string text;
+  for (const std::string& option : options) text += joined(text.empty() ? "" : ";", option);
+  return text;
+}
 
 const Driver* findDriver(std::string_view extension) {
   if (extension.starts_with('.')) extension.remove_prefix(1);
@@ -68,34 +79,37 @@ std::string gdal_grid_driver_extension() {
 
 // ---- Creation options
 
-void gdal_store_create_params(std::string_view driver, std::string_view options) {
-  createParams[strLower(driver)] = strTrim(options);
+void setGdalOptions(std::string_view driver, std::vector<std::string> options) {
+  createOptions[strLower(driver)] = std::move(options);
 }
 
-std::string gdal_get_create_params(std::string_view driver) {
-  const auto found = createParams.find(strLower(driver));
-  return found == createParams.end() ? "" : found->second;
+void gdal_store_create_params(std::string_view driver, std::string_view options) {
+  const std::string text = strRemoveQuotes(options);
+  std::vector<std::string> list;
+  for (int i = 1; i <= strCountFields(text, ";"); ++i)
+    if (!strField(text, ";", i).empty()) list.emplace_back(strField(text, ";", i));
+  setGdalOptions(driver, std::move(list));
 }
+
+std::string gdal_get_create_params(std::string_view driver) { return asOneText(optionsOf(driver)); }
 
 std::vector<std::string> gdal_list_create_params() {
   std::vector<std::string> list;
-  for (const auto& [driver, options] : createParams)
-    list.push_back(joined(strUpper(driver), " | ", options));
+  for (const auto& [driver, options] : createOptions)
+    list.push_back(joined(strUpper(driver), " | ", asOneText(options)));
   return list;
 }
 
 std::vector<std::string> gdalCreationOptions(std::string_view driver, std::string_view table) {
-  std::vector<std::string> options;
-  const std::string stored = strRemoveQuotes(gdal_get_create_params(driver));
-  for (int i = 1; i <= strCountFields(stored, ";"); ++i)
-    if (!strField(stored, ";", i).empty()) options.emplace_back(strField(stored, ";", i));
+  std::vector<std::string> options = optionsOf(driver);
   if (driver == "GPKG") {
     options.insert(options.end(),
                    {"TILE_FORMAT=TIFF", "APPEND_SUBDATASET=YES", joined("RASTER_TABLE=", table)});
-  } else if (driver == "COG" && overviews == "OFF") {
+  } else if (driver == "COG" && overviews == Overviews::off) {
     options.emplace_back("OVERVIEWS=NONE");
-  } else if (driver == "COG" && overviewResample) {
-    options.push_back(joined("OVERVIEW_RESAMPLING=", *overviewResample));
+  } else if (driver == "COG") {
+    // The driver's own way would mix the cells, classes too.
+    options.push_back(joined("OVERVIEW_RESAMPLING=", overviewResample));
   }
   return options;
 }
@@ -117,9 +131,9 @@ void gdal_set_overviews(std::string_view option) {
   const std::vector<std::string> names = {"DEFAULT", "ON", "OFF"};
   const std::optional<int> value = values.dictGet(option);
   if (!value) refuseGdalOption("0358 - Invalid GDAL Raster Overviews option", option, names);
-  overviews = names[static_cast<std::size_t>(*value)];
+  overviews = static_cast<Overviews>(*value);
 }
-std::string_view gdal_get_overviews() { return overviews; }
+Overviews gdal_get_overviews() { return overviews; }
 
 void gdal_set_overview_resample(std::string_view method) {
   const std::vector<std::string> methods = {
@@ -128,7 +142,7 @@ void gdal_set_overview_resample(std::string_view method) {
     refuseGdalOption("0359 - Invalid GDAL Raster Overview Resample Approach", method, methods);
   overviewResample = strUpper(strTrim(method));
 }
-std::string gdal_get_overview_resample() { return overviewResample.value_or("NEAREST"); }
+std::string gdal_get_overview_resample() { return overviewResample; }
 
 std::vector<int> gdal_overview_levels(std::int64_t columns, std::int64_t rows) {
   constexpr std::int64_t smallEnough = 256;

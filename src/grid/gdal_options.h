@@ -21,9 +21,11 @@ std::string_view gdal_grid_driver_from_path(std::string_view path);
 // That of the output driver, with its dot.
 std::string gdal_grid_driver_extension();
 
-// ---- Creation options: "COMPRESS=LZW;PREDICTOR=2"
+// ---- Creation options: "COMPRESS=LZW", "PREDICTOR=2"
 
 // Those of a driver, in place of the ones it had.
+void setGdalOptions(std::string_view driver, std::vector<std::string> options);
+// The same as one text: "COMPRESS=LZW;PREDICTOR=2".
 void gdal_store_create_params(std::string_view driver, std::string_view options);
 std::string gdal_get_create_params(std::string_view driver);
 std::vector<std::string> gdal_list_create_params();  // "GTIFF | COMPRESS=LZW", sorted
@@ -35,8 +37,9 @@ std::vector<std::string> gdal_compression_options(std::string_view driver);
 
 // ---- Overviews. What can't be set ends the run.
 
+enum class Overviews { byDriver, on, off };
 void gdal_set_overviews(std::string_view option);  // DEFAULT, ON or OFF
-std::string_view gdal_get_overviews();
+Overviews gdal_get_overviews();
 void gdal_set_overview_resample(std::string_view method);
 std::string gdal_get_overview_resample();
 // By how much each of them is coarser than the grid: the last one has 256 rows and columns at most.

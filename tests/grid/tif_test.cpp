@@ -141,6 +141,7 @@ TEST(GeoTiff, IsPackedAsAskedFor) {
     const char *compression, *warning;
   } cases[] = {{{"COMPRESS=LZW", "PREDICTOR=1", "NUM_THREADS=2"}, "LZW", ""},
                {{"COMPRESS=NONE", "TILED=YES"}, "", "WARNING - Tiles need -cog"},
+               {{"BIGTIFF=YES"}, "DEFLATE", "WARNING - Only large files are BigTIFFs"},
                {{"COMPRESS=JPEG", "TILED=NO"}, "DEFLATE", "WARNING - Compression method not"}};
   for (const auto& c : cases) {
     std::vector<std::string> arguments = {"-b", "-conv", "-tif", "a.asc"};

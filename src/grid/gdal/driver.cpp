@@ -153,7 +153,7 @@ class GdalWriter : public GridWriter {
 
   // Those of a cloud-optimised file are made with it.
   void gdal_grid_build_overviews(GDALDataset& grid, const GridHeader& header) {
-    if (gdal_get_overviews() != "ON" || driverName_ == "COG") return;
+    if (gdal_get_overviews() != Overviews::on || driverName_ == "COG") return;
     if (driverName_ != "GTiff") {
       static bool isSaid = false;
       if (!isSaid)

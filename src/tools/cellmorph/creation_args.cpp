@@ -1,6 +1,8 @@
 #include "tools/cellmorph/creation_args.h"
 
 #include <algorithm>
+#include <iterator>
+#include <utility>
 
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -80,6 +82,11 @@ void checkTiles(Settings& settings, std::string_view value) {
     warn("Tiles need -cog. TILED is left out", value);
 }
 
+void checkBigTiff(Settings& settings, std::string_view value) {
+  if (!settings.cog && !strEqualNoCase(value, "IF_NEEDED"))
+    warn("Only large files are BigTIFFs without -cog. BIGTIFF is left out", value);
+}
+
 void setOverviews(Settings& settings, std::string_view value) {
   if (strEqualNoCase(value, "NONE") || strEqualNoCase(value, "NO"))
     gdal_set_overviews("OFF");
@@ -90,23 +97,23 @@ void setOverviews(Settings& settings, std::string_view value) {
 constexpr CreationKey creationKeys[] = {
     {"COMPRESS", true, setCompression}, {"ZLEVEL", false, setLevel},
     {"PREDICTOR", true, setPredictor},  {"NUM_THREADS", false, setThreads},
-    {"BIGTIFF", true, nullptr},         {"DECIMAL_PRECISION", false, setDecimals},
+    {"BIGTIFF", true, checkBigTiff},    {"DECIMAL_PRECISION", false, setDecimals},
     {"TILED", true, checkTiles},        {"OVERVIEWS", true, setOverviews},
 };
 
 // GDAL writes cloud-optimised files. It knows the settings under names of its own.
 void prepareCloudFiles(const Settings& settings) {
   const std::string_view method = gridGetCompressionName(GRID_FORMAT_TIF);
-  std::string options =
-      joined("COMPRESS=", method,
-             ";PREDICTOR=", gridGetPredictor(GRID_FORMAT_TIF) == 2 ? "STANDARD" : "NO",
-             ";NUM_THREADS=", strFromInt(threadCount()));
+  std::vector<std::string> options = {
+      joined("COMPRESS=", method),
+      joined("PREDICTOR=", gridGetPredictor(GRID_FORMAT_TIF) == 2 ? "STANDARD" : "NO"),
+      joined("NUM_THREADS=", strFromInt(threadCount()))};
   const int level = gridGetCompressionLevel(GRID_FORMAT_TIF);
-  if (method == "DEFLATE" && level > 0) options += ";LEVEL=" + strFromInt(level);
-  for (const std::string& option : settings.createOptions)
-    if (option.starts_with("BIGTIFF=")) options += ";" + option;
+  if (method == "DEFLATE" && level > 0) options.push_back("LEVEL=" + strFromInt(level));
+  std::ranges::copy_if(settings.createOptions, std::back_inserter(options),
+                       [](const std::string& option) { return option.starts_with("BIGTIFF="); });
   gdal_set_output_driver("cog");
-  gdal_store_create_params("COG", options);
+  setGdalOptions("COG", std::move(options));
 }
 
 }  // namespace

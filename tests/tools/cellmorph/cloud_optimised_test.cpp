@@ -2,6 +2,9 @@
 #include <gdal_priv.h>
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <set>
+
 #include "grid/layers.h"
 #include "support/grids.h"
 #include "support/program.h"
@@ -63,6 +66,15 @@ TEST(CloudOptimisedGrids, PassTheirCheckAndAreReadAgain) {
   EXPECT_EQ(tagsOf(folder.path("a.tif")), "COG DEFLATE 96.25 28356 1");
   const std::vector<float> cells = cellsOf(folder.path("a.asc"));
   EXPECT_EQ(cellsOf(folder.path("a.tif")), cells);
+
+  const GDALDatasetUniquePtr file(GDALDataset::Open(folder.path("a.tif").c_str()));
+  GDALRasterBand* const overview = file->GetRasterBand(1)->GetOverview(0);
+  std::vector<float> shown(350 * 300);
+  ASSERT_EQ(overview->RasterIO(GF_Read, 0, 0, 350, 300, shown.data(), 350, 300, GDT_Float32, 0, 0),
+            CE_None);
+  const std::set<float> values(cells.begin(), cells.end());
+  EXPECT_TRUE(std::ranges::all_of(
+      shown, [&](float value) { return value == -999 || values.contains(value); }));
 
   // From one such file to the next, the projection goes with the grid.
   ASSERT_EQ(runIn(folder, "cellmorph",
