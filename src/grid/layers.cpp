@@ -375,8 +375,8 @@ void gridWriteHeader(int id, const GridHeader& header, std::span<const std::stri
   to.place.name = std::move(name);
 }
 
-void gridWriteFromArray_real4(int id, std::span<float> values,
-                              std::span<const std::string> options) {
+double gridWriteFromArray_real4(int id, std::span<float> values,
+                                std::span<const std::string> options) {
   Layer& to = output(id, "gridWriteFromArray_real4");
   if (static_cast<std::int64_t>(values.size()) != to.header.cellCount())
     failRun(joined("ERROR 2893 - gridWriteFromArray array size mismatch for ", to.name.text(),
@@ -394,6 +394,7 @@ void gridWriteFromArray_real4(int id, std::span<float> values,
   use(to.writer.get(), [&](GridWriter& writer) { writer.write(to.header, to.place, values, all); });
   replaceCells(values, [=](float cell) { return cell == noData ? noValue : cell; });
   printLine("Finished writing ", label, " grid.");
+  return to.header.noData;
 }
 
 void gridWriteFromArray_real8(int id, std::span<const double> values,

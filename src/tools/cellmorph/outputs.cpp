@@ -26,7 +26,11 @@ void writeGrid(const Settings& settings, const DataName& name, GridHeader header
   int id = gridOpenLayer(name, GridMode::output,
                          name.format() == format.extension() ? format.code : GRID_FORMAT_UNKNOWN);
   gridWriteHeader(id, header, settings.createOptions, layer);
-  gridWriteFromArray_real4(id, values, settings.writeOptions);
+  const double noData = gridWriteFromArray_real4(id, values, settings.writeOptions);
+  if (settings.noData && noData != *settings.noData)
+    msgWrite(1, joined("WARNING - Cells without data hold ", shortestText(noData), " in ",
+                       name.text(), ". The \"-ndv\" value ", shortestText(*settings.noData),
+                       " can't be used: valid cells have it, or it is too large."));
   if (name.layer.empty()) gridCloseLayer(id);
 }
 

@@ -27,5 +27,23 @@ const GridCase cases[] = {
 
 INSTANTIATE_TEST_SUITE_P(All, CellsWithoutData, testing::ValuesIn(cases), nameOfCase);
 
+TEST(NoDataValue, IsTheOneThatWasAskedForOrTheRunSaysWhy) {
+  const std::pair<std::string, std::string> values[] = {
+      {"-9999", ""},
+      {"0", "WARNING - Cells without data hold -999 in b.asc. The \"-ndv\" value 0 can't be used"},
+      {"1e38", "WARNING - Cells without data hold -999 in b.asc. The \"-ndv\" value 1e+38"}};
+  for (const auto& [value, warning] : values) {
+    const TemporaryFolder folder;
+    folder.write("a.asc", asciiGrid({"0 -1 5"}, "-1"));
+    const ProgramResult run =
+        runIn(folder, "cellmorph", {"-b", "-conv", "-ndv", value, "-out", "b.asc", "a.asc"});
+    EXPECT_EQ(run.status, 0);
+    EXPECT_EQ(rowsOf(folder.path("b.asc")), "0 - 5");
+    EXPECT_EQ(readGridFile(folder.path("b.asc")).noData, warning.empty() ? -9999 : -999);
+    EXPECT_EQ(run.printed("WARNING"), !warning.empty()) << run.output;
+    EXPECT_TRUE(run.printed(warning)) << run.output;
+  }
+}
+
 }  // namespace
 }  // namespace vortan::test
