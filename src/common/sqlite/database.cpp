@@ -37,7 +37,8 @@ std::string quoted(std::string_view text, char quote) {
 // A file name as the library's address form, in which "?" and "%" have a meaning.
 std::string fileAddress(const std::string& fileName, std::string_view parameters) {
   constexpr std::string_view digits = "0123456789ABCDEF";
-  std::string address = "file:";
+  // What follows two slashes would be a host.
+  std::string address = fileName.starts_with('/') ? "file://" : "file:";
   for (const char character : fileName) {
     if (character == '%' || character == '?' || character == '#') {
       const auto byte = static_cast<unsigned char>(character);

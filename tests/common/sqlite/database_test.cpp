@@ -1,6 +1,8 @@
 #include "common/sqlite/database.h"
 
 #include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 #include "support/program.h"
 
@@ -48,6 +50,25 @@ TEST(Sqlite, FindsTheKindOfAStatement) {
   EXPECT_EQ(sqliteFindStatementKeyword("SELECT a FROM b; Update b SET a = 1"), "update");
   EXPECT_EQ(sqliteFindStatementKeyword("select 1"), "select");
   EXPECT_EQ(sqliteFindStatementKeyword("INSERT INTO a VALUES (1)"), "");
+}
+
+TEST(Sqlite, ReadsAFileWithALogWhereNothingMayBeWritten) {
+  const test::TemporaryFolder folder;
+  const std::string file = folder.path("a.db");
+  {
+    const SQLITE_DATABASE database(file, Access::update);
+    database.execute("PRAGMA journal_mode = WAL");
+    database.execute("CREATE TABLE a AS SELECT 7 AS b");
+  }
+  chmod(file.c_str(), 0444);
+  chmod(folder.path().c_str(), 0555);
+  constexpr uid_t nobody = 65534;
+  const uid_t self = geteuid();
+  EXPECT_EQ(seteuid(self == 0 ? nobody : self), 0);
+  for (const std::string start : {"", "/"})
+    EXPECT_EQ(SQLITE_DATABASE(start + file, Access::read).queryInteger("SELECT b FROM a"), 7);
+  EXPECT_EQ(seteuid(self), 0);
+  chmod(folder.path().c_str(), 0755);
 }
 
 }  // namespace vortan
