@@ -101,7 +101,8 @@ std::vector<CellIndex> gridline(Point a, Point b, CellSize size) {
 }
 
 std::vector<CellIndex> gridline_centres(Point a, Point b, CellSize size) {
-  if (a == b) return {cellOf(a, size)};
+  constexpr double shortest = 1e-4F;
+  if (std::abs(a.x - b.x) < shortest && std::abs(a.y - b.y) < shortest) return {cellOf(a, size)};
   std::vector<CellIndex> best;
   for (const bool alongRows : {false, true}) {
     const Walk walk(a, b, size, alongRows);

@@ -33,7 +33,7 @@ std::vector<CellIndex> gridline_5(Point a, Point b, CellSize size);
 // passed in a further cell, which then counts twice.
 std::vector<CellIndex> gridline(Point a, Point b, CellSize size);
 // One for each column or row, whichever it passes the middles of more often. Touching is passing. A
-// segment without length has the cell in which it lies.
+// segment without length has the cell in which it lies; 0.0001 is none.
 std::vector<CellIndex> gridline_centres(Point a, Point b, CellSize size);
 
 // The cells that a box around points covers, the last ones included; there are none when the last
