@@ -6,6 +6,8 @@
 #include <filesystem>
 #include <limits>
 
+#include "common/files/data_name.h"
+#include "common/gpkg/database.h"
 #include "common/gpkg/metadata.h"
 #include "common/messages/c_string_array.h"
 #include "common/text/numbers.h"
@@ -45,7 +47,7 @@ GDALDatasetUniquePtr gdal_grid_memory_dataset(const GridHeader& header,
 }
 
 GDALDatasetUniquePtr gdal_grid_create_dataset(const GDAL_CREATE_REQUEST& request) {
-  if (strEqualNoCase(request.driver, "GPKG") && std::filesystem::exists(request.file))
+  if (strEqualNoCase(request.driver, "GPKG"))
     gdal_grid_drop_gpkg_table(request.file, request.table);
   GDALDriver* const driver = GetGDALDriverManager()->GetDriverByName(request.driver.c_str());
   if (!driver) return nullptr;
@@ -65,8 +67,20 @@ double gdalNoData(GDALRasterBand& band) {
   return isThere ? noData : -9999.0;
 }
 
+void gdalUnpack(GDALRasterBand& band, std::span<float> numbers) {
+  clearNoData(numbers, gdalNoData(band));
+  const double scale = band.GetScale(), offset = band.GetOffset();
+  if (scale == 1 && offset == 0) return;
+  for (float& number : numbers) number = static_cast<float>(number * scale + offset);
+}
+
 void gdal_grid_drop_gpkg_table(const std::string& file, const std::string& table) {
-  gpkgRemoveTable(SQLITE_DATABASE(file, SQLITE_DATABASE::Access::update), table);
+  if (!std::filesystem::exists(file)) return;
+  try {
+    gpkgRemoveTable(SQLITE_DATABASE(file, SQLITE_DATABASE::Access::update), table);
+  } catch (const SqliteError& error) {
+    throw GpkgError(joined("ERROR - Can't replace ", DataName(file, table).text(), " - "), error);
+  }
 }
 
 std::string gdal_grid_gpkg_raster_reference(const std::string& path) {

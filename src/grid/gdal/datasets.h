@@ -28,8 +28,10 @@ bool gdal_grid_delete_dataset(const std::string& path);
 
 // What counts as no data in GDAL's eyes; -9999 where the band doesn't say.
 double gdalNoData(GDALRasterBand& band);
+// What the band's numbers stand for, as the cells of a grid.
+void gdalUnpack(GDALRasterBand& band, std::span<float> numbers);
 
-// Removes a table if it is there.
+// Removes a table if it is there. Throws a GpkgError.
 void gdal_grid_drop_gpkg_table(const std::string& file, const std::string& table);
 // How GDAL names the grid of a GeoPackage that holds a single one; "" for others.
 std::string gdal_grid_gpkg_raster_reference(const std::string& path);

@@ -51,7 +51,7 @@ class GdalReader : public GridReader {
     isFromSouth_ = place[5] > 0;
     header.xll = place[0] + (isMirrored_ ? place[1] * band_->GetXSize() : 0);
     header.yll = place[3] + (isFromSouth_ ? 0 : place[5] * band_->GetYSize());
-    header.noData = noData_ = gdalNoData(*band_);
+    header.noData = gdalNoData(*band_);
     if (const OGRSpatialReference* projection = dataset_->GetSpatialRef())
       header.projection.wkt = gdalWkt(*projection, ProjectionForm::text);
     nextRow_ = 0;
@@ -74,7 +74,7 @@ class GdalReader : public GridReader {
     messages.check(
         result == CE_None,
         joined("ERROR 0356 - Unable to read grid data while reading grid from filename: ", file_));
-    clearNoData(cells, noData_);
+    gdalUnpack(*band_, cells);
   }
 
  private:
@@ -88,7 +88,6 @@ class GdalReader : public GridReader {
   std::string file_;
   GDALDatasetUniquePtr dataset_;
   GDALRasterBand* band_ = nullptr;
-  double noData_ = 0;
   bool isMirrored_ = false, isFromSouth_ = false;
   int nextRow_ = 0;
 };
@@ -111,7 +110,7 @@ class GdalWriter : public GridWriter {
   void write(const GridHeader& header, const GridLayer& layer, std::span<const float> cells,
              const GRID_PARAMS_TYPE&) override {
     const std::string table = layer.name.empty() ? pathBaseName(file_) : layer.name;
-    if (isGpkg() && std::filesystem::exists(file_)) gdal_grid_drop_gpkg_table(file_, table);
+    if (isGpkg()) gdal_grid_drop_gpkg_table(file_, table);
     C_STRING_ARRAY options(gdalCreationOptions(driverName_, table));
 
     const std::string failed = joined("ERROR 0354 - Error from GDAL library, writing ", fileName());

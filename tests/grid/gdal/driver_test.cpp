@@ -9,6 +9,7 @@
 #include "grid/gdal_options.h"
 #include "grid/layers.h"
 #include "library/grid/gdal/resampling.h"
+#include "library/grid/gdal/sampling.h"
 #include "support/grids.h"
 #include "support/program.h"
 
@@ -59,6 +60,8 @@ TEST(GdalGrids, ReplaceTheirTableInAGeoPackage) {
   EXPECT_EQ(readThroughGdal(file + " >> ground").values[0], 2.5F);
   EXPECT_EQ(gdal_grid_gpkg_raster_reference(file), "");  // there are two
   gdal_grid_drop_gpkg_table(file, "ground");
+  gdal_grid_drop_gpkg_table(folder.path("typo.gpkg"), "ground");
+  EXPECT_FALSE(folder.has("typo.gpkg"));
   EXPECT_EQ(cellsOf(gdal_grid_gpkg_raster_reference(file)), Cells(6, 2.5F));
 }
 
@@ -93,6 +96,25 @@ TEST(GdalGrids, LieWhereGdalShowsThem) {
   gridCloseAll();
   EXPECT_TRUE(gdal_grid_delete_dataset(name));
   EXPECT_FALSE(folder.has("a.tif"));
+}
+
+TEST(GdalGrids, MayHoldScaledNumbers) {
+  gdal_startup();
+  gridInitialise();
+  const TemporaryFolder folder;
+  folder.write("raw.asc", asciiGrid({"1234 -999"}));
+  ASSERT_EQ(
+      std::system(("cd '" + folder.path() +
+                   "' && gdal_translate -q -ot Int16 -a_scale 0.01 -a_offset 100 raw.asc a.tif")
+                      .c_str()),
+      0);
+  EXPECT_EQ(comparable(readThroughGdal(folder.path("a.tif")).values),
+            (Cells{112.34F, GridFile::empty}));
+  ROTATED_GRID_TYPE same{100, 200, 10, 10, 0, 2, 1};
+  const GridSamples samples =
+      gdal_grid_extract_grid_values(folder.path("a.tif"), CellKind::integer, {true}, same);
+  ASSERT_EQ(samples.size(), 1U);
+  EXPECT_EQ(samples[0].value, 112.34F);
 }
 
 TEST(GdalGrids, AreWrittenWithTheStoredOptions) {

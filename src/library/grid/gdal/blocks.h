@@ -19,7 +19,7 @@ class GDAL_READ_BLOCKS {
   explicit GDAL_READ_BLOCKS(GDALRasterBand& band, int leastColumns = 1, int leastRows = 1);
 
   // From west to east, then to the next blocks in the file's order of rows. False when there is
-  // none left. Throws a GridError.
+  // none left: the last one stays. Throws a GridError.
   bool next();
 
   // Of the block in the raster, counted from 0 as the file has them.
@@ -35,7 +35,6 @@ class GDAL_READ_BLOCKS {
 
  private:
   GDALRasterBand& band_;
-  double noData_;
   int blockColumns_, blockRows_;
   int firstRow_ = 0, firstColumn_ = 0;
   int rows_ = 0, columns_ = 0;

@@ -3,11 +3,14 @@
 #include <gdal_alg.h>
 #include <gdalwarper.h>
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <utility>
 
 #include "common/files/claims.h"
 #include "common/files/output_file.h"
+#include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "grid/formats.h"
 #include "grid/gdal/datasets.h"
@@ -22,8 +25,9 @@ struct DestroyOptions {
 };
 using WarpOptions = std::unique_ptr<GDALWarpOptions, DestroyOptions>;
 
-// All bands, each with its own value for cells without data.
-WarpOptions FillWarpOptions(GDALDataset& source, CellKind kind) {
+// All bands, each with its own value for cells without data. The scales are those of the source's
+// cells in new ones.
+WarpOptions FillWarpOptions(GDALDataset& source, CellKind kind, double scaleX, double scaleY) {
   WarpOptions options(GDALCreateWarpOptions());
   options->hSrcDS = &source;
   options->eResampleAlg = static_cast<GDALResampleAlg>(vrt_resample_algorithm(kind));
@@ -33,9 +37,14 @@ WarpOptions FillWarpOptions(GDALDataset& source, CellKind kind) {
   for (int i = 0; i < bands; ++i)
     options->padfSrcNoDataReal[i] = options->padfDstNoDataReal[i] =
         gdalNoData(*source.GetRasterBand(i + 1));
-  options->papszWarpOptions = CSLSetNameValue(options->papszWarpOptions, "INIT_DEST", "NO_DATA");
-  options->papszWarpOptions =
-      CSLSetNameValue(options->papszWarpOptions, "UNIFIED_SRC_NODATA", "YES");
+  // GDAL would take the turned grid for a coarser one, and smooth the cells.
+  const std::pair<const char*, std::string> settings[] = {
+      {"INIT_DEST", "NO_DATA"},
+      {"UNIFIED_SRC_NODATA", "YES"},
+      {"XSCALE", shortestText(std::min(scaleX, 1.0))},
+      {"YSCALE", shortestText(std::min(scaleY, 1.0))}};
+  for (const auto& [key, value] : settings)
+    options->papszWarpOptions = CSLSetNameValue(options->papszWarpOptions, key, value.c_str());
   return options;
 }
 
@@ -63,7 +72,9 @@ GDALDatasetUniquePtr create_rotated_vrt(GDALDataset& source, const ROTATED_GRID_
   messages.check(source.GetGeoTransform(from) == CE_None,
                  joined(unable, "\nGDAL error: source raster has no geotransform."));
   std::array<double, 6> to = rotated_grid_geotransform(grid);
-  const WarpOptions options = FillWarpOptions(source, kind);
+  const WarpOptions options =
+      FillWarpOptions(source, kind, std::hypot(from[1], from[4]) / std::abs(grid.cell_dx),
+                      std::hypot(from[2], from[5]) / std::abs(grid.cell_dy));
   // Both lie in the same system, so that only the grid changes. The raster takes it over.
   options->pfnTransformer = GDALGenImgProjTransform;
   options->pTransformerArg = GDALCreateGenImgProjTransformer3(nullptr, from, nullptr, to.data());

@@ -67,7 +67,9 @@ TEST(GdalBlocks, CoverTheRaster) {
       std::ranges::copy(blocks.row(row),
                         cells.begin() + (blocks.firstRow() + row) * 1000 + blocks.firstColumn());
   EXPECT_EQ(count, 12);
-  EXPECT_EQ(std::pair(blocks.columns(), blocks.rows()), std::pair(232, 188));
+  EXPECT_FALSE(blocks.next());
+  EXPECT_EQ(std::tuple(blocks.firstRow(), blocks.columns(), blocks.rows()),
+            std::tuple(512, 232, 188));
   Cells expected = cellsOf(*file);
   std::ranges::replace(expected, -999.0F, GridFile::empty);
   EXPECT_EQ(comparable(cells), expected);
@@ -83,10 +85,11 @@ TEST(RotatedGrids, AreWarpedAsGdalwarpDoes) {
     target->GetRasterBand(1)->SetNoDataValue(-999);
     target->GetRasterBand(1)->Fill(-999);
   }
-  ASSERT_EQ(std::system(("gdalwarp -q -et 0 -r bilinear '" + folder.path("a.tif") + "' '" +
-                         folder.path("b.tif") + "'")
-                            .c_str()),
-            0);
+  ASSERT_EQ(
+      std::system(("gdalwarp -q -et 0 -r bilinear -wo XSCALE=0.7142857142857143 -wo YSCALE=1 '" +
+                   folder.path("a.tif") + "' '" + folder.path("b.tif") + "'")
+                      .c_str()),
+      0);
   const GDALDatasetUniquePtr expected(GDALDataset::Open(folder.path("b.tif").c_str()));
 
   const GDALDatasetUniquePtr vrt = create_rotated_vrt(*source, turned, CellKind::real);
@@ -95,6 +98,20 @@ TEST(RotatedGrids, AreWarpedAsGdalwarpDoes) {
   const GDALDatasetUniquePtr saved(GDALDataset::Open(folder.path("c.vrt").c_str()));
   ASSERT_TRUE(saved);
   EXPECT_EQ(cellsOf(*saved), cellsOf(*expected));
+}
+
+TEST(RotatedGrids, ShowAPlaneAsItIs) {
+  const TemporaryFolder folder;
+  writeGround(folder.path("a.tif"), 80, 60);
+  ROTATED_GRID_TYPE grid{1060, 2010, 5, 5, 37, 10, 10};
+  const GridSamples samples =
+      gdal_grid_extract_grid_values(folder.path("a.tif"), CellKind::real, {true}, grid);
+  ASSERT_EQ(samples.size(), 100U);
+  for (const GRID_SAMPLE_TYPE& sample : samples) {
+    const Point place = rotated_grid_point(grid, sample.col + 0.5, sample.row + 0.5);
+    const double row = (2300 - place.y) / 5 - 0.5, column = (place.x - 1000) / 5 - 0.5;
+    ASSERT_NEAR(sample.value, row * 3 + column, 1e-3);
+  }
 }
 
 // What gdallocationinfo finds at the points, -999 outside.
