@@ -14,13 +14,6 @@ GisRecord breaklinePointRecord(float z, std::string_view options) {
   return {{z, 16, 3}, {0, 8, 3}, {0, 8, 3}, options};
 }
 
-std::vector<GisField> breaklineFields() {
-  return {{"Z", GisFieldType::real},
-          {"dZ", GisFieldType::real},
-          {"Width", GisFieldType::real},
-          {"Options", GisFieldType::character, 20}};
-}
-
 std::string breaklineLayerName(std::string_view name, std::string_view ending) {
   DataName layer = name;
   if (gisFormatFromFileName(layer, false) != GisFormat::mif)

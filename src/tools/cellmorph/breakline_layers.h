@@ -4,9 +4,9 @@
 #include <optional>
 #include <string>
 #include <string_view>
-#include <vector>
 
 #include "common/gis/features.h"
+#include "common/model/breaklines.h"
 
 namespace vortan::cellmorph {
 
@@ -18,7 +18,6 @@ struct BreaklineValues {
 };
 BreaklineValues readBreaklineValues(const FeatureReader& layer);
 GisRecord breaklinePointRecord(float z, std::string_view options);
-std::vector<GisField> breaklineFields();
 
 // "roads_L.shp" and "_brkline" give "roads_brkline.shp": formats with a file for each kind of
 // geometry put the letter behind the name themselves.

@@ -25,9 +25,9 @@ void convert_gis_results_to_12da(const std::string& points, std::string_view mod
 void convert_gis_breaklines_to_12da(const std::string& points, const std::string& lines,
                                     std::string_view model, const std::string& output);
 
-// The columns of their layers: of breaklines, of the points of cross-sections, and of what the user
+// The columns of their layers: of strings, of the points of cross-sections, and of what the user
 // has to look at.
-std::vector<GisField> breaklineFields();
+std::vector<GisField> stringFields();
 std::vector<GisField> sectionPointFields();
 std::vector<GisField> checkFields();
 

@@ -128,7 +128,7 @@ void takeProjection(const Settings& settings, GisFormat format) {
 void convertFrom12d(const Settings& settings) {
   const std::string extension = layerExtension(settings);
   const std::string output = outputName(settings, settings.input, extension);
-  gisSettings().ownColumns = {breaklineFields(), sectionFields({.hasComments = true}),
+  gisSettings().ownColumns = {stringFields(), sectionFields({.hasComments = true}),
                               sectionPointFields()};
   takeProjection(settings, gisFormatFromFileName(output, false));
   const D12Use use = settings.toSections    ? D12Use::sections

@@ -1,6 +1,7 @@
 // Strings as lines and points (conversions.h).
 #include "common/files/paths.h"
 #include "common/gis/features.h"
+#include "common/model/breaklines.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -18,19 +19,15 @@ void showCount(std::int64_t count) {
 
 }  // namespace
 
-// The attributes of the model's 3D breaklines.
-std::vector<GisField> breaklineFields() {
-  using enum GisFieldType;
-  return {{"Z", real},
-          {"dZ", real},
-          {"Width", real},
-          {"Options", character, 20},
-          {"String_Type", character, 20}};
+std::vector<GisField> stringFields() {
+  std::vector<GisField> fields = breaklineFields();
+  fields.push_back({"String_Type", GisFieldType::character, 20});
+  return fields;
 }
 
 void convert_12da_to_gis(const D12_STRINGS& strings, const std::string& output) {
   printLine("\nConverting .12da breaklines to gis format...");
-  FeatureWriter layer(output, "PL", breaklineFields());
+  FeatureWriter layer(output, "PL", stringFields());
   std::int64_t converted = 0, ignored = 0;
   bool isEmpty = true, hasAlignments = false;
   const auto write = [&](GisKind kind, std::span<const Point> places, const GisRecord& record) {
