@@ -1,8 +1,9 @@
 // Polygons: whether a point lies inside. Which cells of a grid do: polygon_cells.h.
 //
 // The usual test looks from the point to the left and counts the sides that it meets: an odd number
-// is inside. So a point on a side that faces left is inside, one on a side that faces right is
-// outside. The other tests say where they differ.
+// is inside. A point on a side that faces left or down is inside, one on a side that faces right or
+// up is outside: of two neighbours that share a side, exactly one has it. The other tests say where
+// they differ.
 #pragma once
 
 #include <cstddef>
@@ -29,24 +30,19 @@ struct PolygonOf {
 };
 using Polygon = PolygonOf<double>;
 
-// A side that isn't horizontal. It says which horizontal lines the boundary passes through on it
-// and which of their points lie on the side or to the right of it.
+// A side that isn't level. It is the same whichever way its ring runs, so that neighbours judge a
+// side that they share in the same way.
 template <typename Real>
 struct PolygonSide {
-  PointOf<Real> from, to;
-  bool passesAtStart;  // the boundary passes through the height of `from`, it doesn't turn back
-                       // there
+  PointOf<Real> low, high;
 
-  bool crosses(Real y) const {
-    if (y == from.y) return passesAtStart;
-    return from.y < to.y ? from.y < y && y < to.y : to.y < y && y < from.y;
-  }
-  // Products in single precision: a point that misses the side by rounding only lies on it. Along a
-  // line the answer changes only once.
+  bool crosses(Real y) const { return low.y <= y && y < high.y; }
+  // Whether a point at such a height lies on the side or to the right of it. The products have
+  // single precision: a point that misses the side by rounding only lies on it. Along a line the
+  // answer changes only once.
   bool reaches(PointOf<Real> p) const {
-    const float across = static_cast<float>(to.x - from.x) * static_cast<float>(p.y - to.y) -
-                         static_cast<float>(to.y - from.y) * static_cast<float>(p.x - to.x);
-    return from.y < to.y ? across <= 0 : across >= 0;
+    return static_cast<float>(high.x - low.x) * static_cast<float>(p.y - low.y) <=
+           static_cast<float>(high.y - low.y) * static_cast<float>(p.x - low.x);
   }
 };
 
@@ -54,15 +50,10 @@ template <typename Real, typename Visit>
 void forEachSide(const PolygonOf<Real>& polygon, Visit visit) {
   for (std::size_t r = 0; r < polygon.ringCount(); ++r) {
     const auto ring = polygon.ring(r);
-    std::size_t last = ring.size();
-    while (last > 0 && ring[last - 1].y == ring[0].y) --last;
-    if (last == 0) continue;         // flat
-    Real before = ring[last - 1].y;  // where the boundary comes from, at another height
     for (std::size_t i = 1; i < ring.size(); ++i) {
-      const PointOf<Real> from = ring[i - 1], to = ring[i];
-      if (from.y == to.y) continue;
-      visit(PolygonSide<Real>{from, to, (before < from.y) == (from.y < to.y)});
-      before = from.y;
+      const PointOf<Real> a = ring[i - 1], b = ring[i];
+      if (a.y < b.y) visit(PolygonSide<Real>{a, b});
+      if (b.y < a.y) visit(PolygonSide<Real>{b, a});
     }
   }
 }

@@ -28,8 +28,8 @@ double rowAt(const Lattice& lattice, double y) {
 // The first column whose point the side reaches. The division finds it but for rounding; the test
 // that single points use decides.
 std::int64_t firstReached(const PolygonSide<double>& side, const Lattice& lattice, double y) {
-  const double part = (y - side.from.y) / (side.to.y - side.from.y);
-  const double x = side.from.x + (side.to.x - side.from.x) * part;
+  const double part = (y - side.low.y) / (side.high.y - side.low.y);
+  const double x = side.low.x + (side.high.x - side.low.x) * part;
   std::int64_t column = wholeWithin(columnAt(lattice, x), 0, lattice.columns);
   const auto reached = [&](std::int64_t c) { return side.reaches({lattice.x(c), y}); };
   while (column > 0 && reached(column - 1)) --column;
@@ -45,7 +45,7 @@ CellFinder::Crossing CellFinder::crossing(const PolygonSide<double>& side, std::
     const std::int64_t first = firstReached(side, lattice_, y);
     return {row, first, first - 1};
   }
-  const double column = columnAt(lattice_, crossingAt(side.from, side.to, y));
+  const double column = columnAt(lattice_, crossingAt(side.low, side.high, y));
   const double nearest = std::round(column);
   const bool onPoint = compare_tol(static_cast<float>(column), static_cast<float>(nearest)) == 0;
   return {row, wholeWithin(onPoint ? nearest : std::ceil(column), 0, lattice_.columns),
@@ -53,7 +53,7 @@ CellFinder::Crossing CellFinder::crossing(const PolygonSide<double>& side, std::
 }
 
 void CellFinder::addCrossings(const PolygonSide<double>& side) {
-  const auto [low, high] = std::minmax(side.from.y, side.to.y);
+  const double low = side.low.y, high = side.high.y;
   constexpr double rounding = 0.001;  // of a row, far more than there is
   const std::int64_t first = wholeWithin(rowAt(lattice_, low) - rounding, 0, lattice_.rows);
   const std::int64_t end = wholeWithin(rowAt(lattice_, high) + 1 + rounding, 0, lattice_.rows);

@@ -62,7 +62,7 @@ TEST(Polygon, EdgesOfASquare) {
     bool inside, halfOpen;
   } cases[] = {{{0.5, 0.5}, true, true},    {{1.5, 0.5}, false, false}, {{0.5, 1.5}, false, false},
                {{-0.5, 0.5}, false, false}, {{0, 0.5}, true, false},    {{1, 0.5}, false, true},
-               {{0.5, 0}, false, false},    {{0.5, 1}, false, true}};
+               {{0.5, 0}, true, false},     {{0.5, 1}, false, true}};
   for (const auto& c : cases) {
     EXPECT_EQ(inside_polygon(c.p, Polygon{square}), c.inside) << c.p.x << " " << c.p.y;
     EXPECT_EQ(inside_polygon_half_open(c.p, Polygon{square}), c.halfOpen) << c.p.x << " " << c.p.y;
@@ -101,6 +101,39 @@ TEST(Polygon, AnswersDontDependOnWhereARingBegins) {
     }
   }
   EXPECT_GT(inside, 10000);
+}
+
+// Triangles between corners that are moved by whole steps, with points on the same steps: many lie
+// on corners and on sides, level and slanting ones.
+TEST(Polygon, NeighboursShareOutAllPoints) {
+  constexpr std::size_t count = 7;
+  constexpr double step = 0.1, apart = 5;  // metres, steps
+  std::mt19937 random(3);
+  const auto place = [](double x, double y) {
+    return Point{499980 + x * step, 6840000 + y * step};
+  };
+  for (int trial = 0; trial < 200; ++trial) {
+    std::array<std::array<Point, count>, count> corners;
+    for (std::size_t x = 0; x < count; ++x)
+      for (std::size_t y = 0; y < count; ++y)
+        corners[x][y] = place(static_cast<double>(x) * apart + static_cast<double>(random() % 3),
+                              static_cast<double>(y) * apart + static_cast<double>(random() % 3));
+    std::vector<Points> triangles;
+    for (std::size_t x = 1; x < count; ++x)
+      for (std::size_t y = 1; y < count; ++y)
+        for (const Point third : {corners[x - 1][y], corners[x][y - 1]}) {
+          const Point a = corners[x - 1][y - 1], b = corners[x][y];
+          triangles.push_back(random() % 2 ? Points{a, b, third, a} : Points{b, a, third, b});
+        }
+    for (double x = apart; x < (count - 2) * apart; ++x)
+      for (double y = apart; y < (count - 2) * apart; ++y) {
+        const auto holds = [&](const Points& ring) {
+          return inside_polygon(place(x, y), Polygon{ring});
+        };
+        ASSERT_EQ(std::ranges::count_if(triangles, holds), 1)
+            << "trial " << trial << " " << x << " " << y;
+      }
+  }
 }
 
 constexpr std::size_t rows = 25, columns = 9;
