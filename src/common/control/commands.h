@@ -69,6 +69,9 @@ class ControlLine {
 // All lines that hold a command. Tables may go through them one after the other.
 std::vector<ControlLine> readControlFile(const std::string& name);
 
+// For programs that go on then.
+void warnOfUnknownCommand(const ControlLine& line);
+
 // The usual effects.
 namespace command {
 

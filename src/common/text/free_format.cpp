@@ -144,7 +144,8 @@ FreeValue FreeFormatReader::next(std::string& value) { return nextText(false, va
 FreeValue FreeFormatReader::nextFileName(std::string& value) { return nextText(true, value); }
 
 std::string withDecimalPoints(std::string_view line, std::int64_t values) {
-  if (line.find(',') == line.npos) return "";
+  const auto holds = [line](char c) { return line.find(c) != line.npos; };
+  if (!holds(',') || (values > 1 && !holds(' ') && !holds('\t'))) return "";
   const auto isBlankAt = [line](std::size_t i) { return i >= line.size() || isBlank(line[i]); };
   std::int64_t words = 0;
   bool isInner = false;

@@ -1,34 +1,27 @@
 #include "library/gis/object_label.h"
 
-#include <cmath>
 #include <span>
 #include <vector>
 
-#include "common/geometry/angles.h"
+#include "common/geometry/lines.h"
 
 namespace vortan {
 namespace {
 
-float distance(Point a, Point b) { return static_cast<float>(std::hypot(b.x - a.x, b.y - a.y)); }
-
-// Half-way along the line. Lengths are summed in single precision, as the result is.
+// Half-way along the line.
 GisLabel lineLabel(std::span<const Point> points) {
   if (points.empty()) return {};
-  GisLabel label{points.front()};
-  for (std::size_t i = 1; i < points.size(); ++i)
-    label.length += distance(points[i - 1], points[i]);
-  const float half = label.length * 0.5f;
-  float passed = 0;
+  const std::vector<double> along = chainagesAlong(points);
+  GisLabel label{.position = points.front(), .length = static_cast<float>(along.back())};
+  const double half = 0.5 * along.back();
   for (std::size_t i = 1; i < points.size(); ++i) {
+    const double segment = along[i] - along[i - 1];
+    if (segment == 0 || along[i] < half) continue;
     const Point a = points[i - 1], b = points[i];
-    const float segment = distance(a, b);
-    if (segment > 0 && passed + segment >= half) {
-      const double share = static_cast<double>(half - passed) / static_cast<double>(segment);
-      label.position = {a.x + share * (b.x - a.x), a.y + share * (b.y - a.y)};
-      label.angle = atan2Degrees(b.y - a.y, b.x - a.x);
-      break;
-    }
-    passed += segment;
+    const double share = (half - along[i - 1]) / segment;
+    label.position = {a.x + share * (b.x - a.x), a.y + share * (b.y - a.y)};
+    label.angle = atan2Degrees(b.y - a.y, b.x - a.x);
+    break;
   }
   return label;
 }

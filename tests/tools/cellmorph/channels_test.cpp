@@ -231,6 +231,18 @@ Write Check == on
   EXPECT_FALSE(folder.has("1d_xs_a.mif"));
 }
 
+TEST_F(CellmorphChannels, ControlFilesAreToldWhatIsLost) {
+  writeCutLines({{"Line 110 220 130 220", R"("a",0,"T","T","","",0)"}});
+  const ProgramResult result = control(
+      "Read GIS XS == 1d_cut_a.mif\nSet XS Mat == 3\nSet XS dx == 10\n"
+      "Read Grid Z == dem.asc\nRead Grd Z == survey.asc\n");
+  EXPECT_EQ(result.status, 0);
+  EXPECT_TRUE(result.printed("which is left out:\n          Read Grd Z == survey.asc\n"));
+  EXPECT_TRUE(result.printed(
+      "Nothing gives a material at some places, which get -9999. Points: 4 Cross-sections: 1\n"))
+      << result.output;
+}
+
 TEST_F(CellmorphChannels, MistakesEndTheRun) {
   writeCutLines({{"Line 120 250 120 260", R"("",0,"T","T","","",0)"}});
   writeMapInfoLayer(folder, "1d_cut_b", cutLineColumns,

@@ -103,6 +103,15 @@ TEST_F(CellmorphDamages, AreWorkedOutFromAnyFolder) {
             (Lines{"Wood|a|5.5|1|9|0|POINT (131 221)", "Brick|b|5.5|1|50|0|POINT (131 221)"}));
 }
 
+TEST_F(CellmorphDamages, SayWhichLinesTheyDoNotKnow) {
+  const ProgramResult result = runStudy(
+      "Read Curve Brick == brick.csv\nMaximum Results == 9\nRead Resullt % 1 == dem.asc\n");
+  EXPECT_EQ(result.status, 0);
+  const std::string warning = "WARNING - Unknown command in study.dmg, which is left out:\n";
+  EXPECT_TRUE(result.printed(warning + "          Read Resullt % 1 == dem.asc\n"));
+  EXPECT_FALSE(result.printed(warning + "          Maximum"));
+}
+
 TEST_F(CellmorphDamages, SayWhatIsWrongInTheStudy) {
   folder.write("short.csv", "Depth,Damage\n1,2\n");
   folder.write("level.csv", "Depth,Damage\n1,2\n1,3\n");

@@ -27,7 +27,7 @@ class CellmorphRainfall : public testing::Test {
   }
   ProgramResult runFile(const std::string& lines, std::vector<std::string> options = {}) {
     folder.write("rain.txt",
-                 "RF GRID Cell Size == 10\nRF GRID Size (X,Y) == 30, 20\n"
+                 "RF GRID Cell Size == 10\nRF GRID Size (X,Y) == 30, 20\nRF Grid Origin == 0, 0\n"
                  "Read GIS RF Points == gauges.mif\n"
                  "Rainfall Hyetograph A == a.csv\nRainfall Hyetograph B == b.csv\n" +
                      lines);
@@ -84,6 +84,13 @@ TEST_F(CellmorphRainfall, FollowsNearGauges) {
     EXPECT_EQ(step("0.5"), expected) << options;
   }
   EXPECT_EQ(total(), "12 12 16|12 14 16");
+}
+
+TEST_F(CellmorphRainfall, IsMissedWhereTheGridLiesElsewhere) {
+  const ProgramResult result =
+      runFile("RF Interpolation Method == IDW\nIDW Max Distance == 9\nRF Grid Origin == 900, 0\n");
+  EXPECT_EQ(result.status, 0);
+  EXPECT_TRUE(result.printed("WARNING - No cell has any rain.")) << result.output;
 }
 
 TEST_F(CellmorphRainfall, NamesStepsAfterTheirTimes) {
@@ -169,6 +176,9 @@ TEST_F(CellmorphRainfall, SaysWhatIsWrongInTheFile) {
   folder.write("rain.txt", "RF GRID Size (N,M) == 2, 3\nRainfall Hyetograph A == a.csv\n" + idw);
   EXPECT_TRUE(runIn(folder, "cellmorph", {"-rf", "rain.txt"})
                   .printed("ERROR - Rainfall grid dimensions are invalid."));
+  folder.write("rain.txt", "RF GRID Cell Size == 9\n" + folder.read("rain.txt"));
+  EXPECT_TRUE(runIn(folder, "cellmorph", {"-rf", "rain.txt"})
+                  .printed("ERROR - Rainfall grid origin not specified."));
   EXPECT_FALSE(folder.has("rain_total.asc") || folder.has("rain_index.csv"));
 }
 

@@ -28,6 +28,7 @@ TEST_P(Remap, Gives) {
   folder.write("pond_max.asc", asciiGrid({"1 1 -999"}));
   folder.write("wall.asc", ground({"0 0 0 9 0 0", "0 0 12 0 0 0"}));
   folder.write("hole.asc", ground({"0 0 -9999 0 0 0"}));
+  folder.write("plain.asc", asciiGrid({"0 0 0", "0 0 0"}));
   check();
 }
 
@@ -36,6 +37,10 @@ const GridCase cases[] = {
      {"-remap", "-wl", "slope_h.asc", "-dem", "hill.asc"},
      "slope_h_remap_h.asc",
      "- - - - - -|- 12.5 - 20 - -|- - 17.5 20 - -|- - - - - -"},
+    {"LevelsAtTheOutermostCentres",
+     {"-remap", "-wl", "slope_V.asc", "-dem", "plain.asc", "-decimal0"},
+     "slope_V_remap_h.asc",
+     "1 - -|1 3 -"},
     {"Depths",
      {"-remap", "-wl", "slope_h.asc", "-dem", "hill.asc", "-bd10", "-tin", "-ext", "none.asc"},
      "slope_h_remap_d.asc",

@@ -101,7 +101,7 @@ enum class GridUse { elevations, materials };
 void xs_sample_grid(const DataName& name, std::vector<XS_SECTION_TYPE>& sections, GridUse use,
                     int format = GRID_FORMAT_UNKNOWN);
 // Those without a value get -9999. A WARNING counts those without an elevation.
-void fillGaps(std::vector<XS_SECTION_TYPE>& sections);
+void fillGaps(std::vector<XS_SECTION_TYPE>& sections, bool withMaterials);
 
 // ---- Outputs
 

@@ -185,16 +185,19 @@ void run(const Settings& settings) {
   printLine("\nOpening input .egc file: ", file);
   S egc;
   RiverLines& lines = egc.lines;
-  for (ControlLine& line : readControlFile(file))
-    if (line.apply(commands, egc) == CommandResult::unreadable)
+  for (ControlLine& line : readControlFile(file)) {
+    const CommandResult result = line.apply(commands, egc);
+    if (result == CommandResult::unknown) warnOfUnknownCommand(line);
+    if (result == CommandResult::unreadable)
       failRun("ERROR - Reading following line in classes file:", joined("\n", line.text(), "\n"));
+  }
 
   if (lines.layerCount() == 0)
     failRun(
         "ERROR - No lines specified.  Please use \"Read GIS XS == \" or \"Read GIS Branch == \".");
 
   OutputSet outputs;  // layers name the tables: all replace older ones, or none does
-  fillGaps(lines.sections);
+  fillGaps(lines.sections, egc.egc_material_output);
   xs_snap_sections(lines);
   xs_write_sections_output(egc);
   if (egc.egc_write_check)

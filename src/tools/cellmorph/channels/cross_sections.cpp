@@ -70,7 +70,7 @@ void run(const Settings& settings) {
     printLine("\nLoading materials grid data...");
     xs_sample_grid(grid, lines.sections, GridUse::materials, format);
   }
-  fillGaps(lines.sections);
+  fillGaps(lines.sections, withMaterials);
   xs_write_csv(lines.sections, withMaterials);
   outputs.takeNames();
 }

@@ -110,23 +110,25 @@ void xs_sample_grid(const DataName& name, std::vector<XS_SECTION_TYPE>& sections
   printLine("\nFinished processing grid.");
 }
 
-void fillGaps(std::vector<XS_SECTION_TYPE>& sections) {
-  constexpr float missing = -9999;
-  std::int64_t points = 0, gaps = 0;
-  for (XS_SECTION_TYPE& section : sections) {
-    const std::int64_t before = points;
-    for (Sample& sample : section.samples) {
-      if (!hasValue(sample.mat)) sample.mat = missing;
-      if (hasValue(sample.z)) continue;
-      sample.z = missing;
-      if (section.extract) ++points;
+void fillGaps(std::vector<XS_SECTION_TYPE>& sections, bool withMaterials) {
+  const auto fill = [&](float Sample::*value, std::string_view what, bool isNeeded) {
+    constexpr float missing = -9999;
+    std::int64_t points = 0, gaps = 0;
+    for (XS_SECTION_TYPE& section : sections) {
+      const std::int64_t before = points;
+      for (Sample& sample : section.samples) {
+        if (hasValue(sample.*value)) continue;
+        sample.*value = missing;
+        if (section.extract) ++points;
+      }
+      if (points > before) ++gaps;
     }
-    if (points > before) ++gaps;
-  }
-  if (points > 0)
-    msgWrite(
-        1, joined("WARNING - No grid gives an elevation at some places, which get -9999. Points: ",
-                  strFromInt(points), " Cross-sections: ", strFromInt(gaps)));
+    if (points > 0 && isNeeded)
+      msgWrite(1, joined("WARNING - ", what, " at some places, which get -9999. Points: ",
+                         strFromInt(points), " Cross-sections: ", strFromInt(gaps)));
+  };
+  fill(&Sample::z, "No grid gives an elevation", true);
+  fill(&Sample::mat, "Nothing gives a material", withMaterials);
 }
 
 void xs_write_csv(const std::vector<XS_SECTION_TYPE>& sections, bool withMaterials) {

@@ -88,6 +88,7 @@ constexpr Command<DamagesStudy> commands[] = {
     {"Read Curve", addCurve},
     {"Read Result", addResult},
     {"Region Inspection Method", chooseMethod},
+    {"Maximum"},  // one of the limits
 };
 
 // They hold for the whole file, wherever they stand.
@@ -129,10 +130,13 @@ DamagesStudy readDamagesFile(const std::string& name) {
   printLine("   Done");
 
   printLine("\nOpening damages .dmg file: ", name);
-  for (ControlLine& line : lines)
-    if (line.apply(commands, study) == CommandResult::unreadable)
+  for (ControlLine& line : lines) {
+    const CommandResult result = line.apply(commands, study);
+    if (result == CommandResult::unknown) warnOfUnknownCommand(line);
+    if (result == CommandResult::unreadable)
       failRun("ERROR - Reading the probability on following line in damages file:",
               joined("\n", line.text(), "\n"));
+  }
   printLine("\nFinished Read Damages File.");
   printLine("\nDebug - dmg_curve_%ncurve: ", strFromInt(std::ssize(study.curves)));
   printLine("\nDebug - dmg_res_%nRes: ", strFromInt(std::ssize(study.results)));

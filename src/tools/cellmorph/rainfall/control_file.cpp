@@ -52,7 +52,8 @@ void readSize(S& settings, ControlLine& line) {
 }
 
 void readOrigin(S& settings, ControlLine& line) {
-  if (!readFree(line.value(), settings.origin.x, settings.origin.y)) line.refuseValue();
+  Point& origin = settings.origin.emplace();
+  if (!readFree(line.value(), origin.x, origin.y)) line.refuseValue();
 }
 
 void chooseFormat(S& settings, ControlLine& line) {
@@ -164,6 +165,8 @@ void settleSize(S& settings) {
             strFromInt(settings.columns));
   if (settings.rows < 1 || settings.columns < 1 || settings.cell_size <= 0)
     failRun("ERROR - Rainfall grid dimensions are invalid.");
+  if (!settings.origin)
+    failRun("ERROR - Rainfall grid origin not specified.  Please use \"RF Grid Origin == \"");
 }
 
 }  // namespace

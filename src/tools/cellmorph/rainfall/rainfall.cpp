@@ -8,6 +8,7 @@
 
 #include "common/files/paths.h"
 #include "common/files/run.h"
+#include "common/messages/messages.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "grid/compression.h"
@@ -78,8 +79,8 @@ GridHeader headerOf(const RF_SETTINGS_TYPE& rain) {
   GridHeader grid;
   grid.rows = rain.rows;
   grid.columns = rain.columns;
-  grid.xll = rain.origin.x;
-  grid.yll = rain.origin.y;
+  grid.xll = rain.origin->x;
+  grid.yll = rain.origin->y;
   grid.dx = grid.dy = rain.cell_size;
   return grid;
 }
@@ -155,6 +156,9 @@ void run(const Settings& settings) {
   OutputText index(pathStripExtension(name) + "_index.csv", unlessItBegins(""));
   const RainfallShares shares = sharesOf(outputs.run(), rain, grid);
   if (shares.gauges.empty()) failRun("ERROR - No rainfall points or polygons found.");
+  if (std::ranges::all_of(shares.shares, [](const auto& share) { return share.weight == 0; }))
+    msgWrite(1,
+             "WARNING - No cell has any rain. Do the grid and the layers lie in the same place?");
 
   const std::vector<float>& times = rain.hyetographs[0].x;
   const std::vector<std::string> texts = timeTexts(times);

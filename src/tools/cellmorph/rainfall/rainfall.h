@@ -3,6 +3,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -31,7 +32,7 @@ struct RF_SETTINGS_TYPE {
   double cell_size = 0;
   double extent_x = 0, extent_y = 0;
   int rows = 0, columns = 0;
-  Point origin;
+  std::optional<Point> origin;
   int grid_format = GRID_FORMAT_ASC;
   RainfallMethod method = RainfallMethod::none;
   int idw_max_points = 0;        // 0: all

@@ -33,8 +33,13 @@ void forGround(const GridHeader& model, const GridHeader& ground, Visit visit) {
   });
 }
 
+// The outermost centres belong to them.
 bool isAmongCentres(const GridHeader& model, const Between& y, const Between& x) {
-  return y.low >= 0 && y.low + 1 < model.rows && x.low >= 0 && x.low + 1 < model.columns;
+  const auto isWithin = [](const Between& place, std::int64_t count) {
+    return place.low >= 0 &&
+           (place.low + 1 < count || (place.low + 1 == count && place.share <= Between::rounding));
+  };
+  return isWithin(y, model.rows) && isWithin(x, model.columns);
 }
 
 // The square between four centres is cut along its diagonals. On each triangle between a side and
