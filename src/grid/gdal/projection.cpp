@@ -98,6 +98,7 @@ std::string gdalTranslate(const GridProjection& projection, ProjectionForm form)
 }
 
 std::string gdalWkt(const OGRSpatialReference& projection, ProjectionForm form) {
+  const CPLErrorHandlerPusher quiet(CPLQuietErrorHandler);
   std::string text = textOf(&projection, "FORMAT=WKT1_GDAL");
   if (text.empty()) text = textOf(&projection, "FORMAT=WKT2");  // some have no older one
   if (form != ProjectionForm::prjFile) return text;
