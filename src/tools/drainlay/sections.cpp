@@ -153,7 +153,7 @@ void reportTable(const SWMM_XSECTION_TYPE& section) {
   printLine(text);
 }
 
-void addOpenChannels(const SwmmModel& model, std::vector<Section>& sections) {
+void convertSpecialXsections(const SwmmModel& model, std::vector<Section>& sections) {
   printLine("\nConvert special SWMM cross Xsections to Transects");
   SectionAttributes attributes = openChannel;
   attributes.Type = "HW";
@@ -194,7 +194,7 @@ const ClosedShape closedShapes[] = {{"ARCH",
 void writeOpenSections(Conversion& conversion) {
   std::vector<Section> sections;
   addTransects(conversion.model, sections);
-  addOpenChannels(conversion.model, sections);
+  convertSpecialXsections(conversion.model, sections);
   if (sections.empty()) return;
   printLine("\nOutputting transect data to .csv file.\n");
   const SectionLayer layer =
