@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "common/geometry/point.h"
+#include "host/memory.h"
 
 namespace vortan::resultcast {
 
@@ -48,8 +49,8 @@ struct MESH_ELEMENT_TYPE {
 };
 
 struct MESH_2DM_TYPE {
-  std::vector<MESH_NODE_TYPE> nodes;
-  std::vector<MESH_ELEMENT_TYPE> elements;
+  UnsetVector<MESH_NODE_TYPE> nodes;
+  UnsetVector<MESH_ELEMENT_TYPE> elements;
   bool highResolution = false;  // some elements have nine nodes
   bool isFiniteVolume = false;  // no geo-referencing: no cell size either
   double cellSize = 0;

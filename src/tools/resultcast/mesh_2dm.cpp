@@ -145,7 +145,7 @@ class Table {
       hasWrongNumbers_ = true;
   }
 
-  std::vector<Entry> take(std::string_view what) {
+  UnsetVector<Entry> take(std::string_view what) {
     if (!hasWrongNumbers_) return std::move(entries_);
     std::string text = joined("ERROR - Number of ", what,
                               " does not match results file. Expecting number of ", what, ": ");
@@ -154,7 +154,7 @@ class Table {
   }
 
  private:
-  std::vector<Entry> entries_;
+  UnsetVector<Entry> entries_;
   std::vector<std::atomic<bool>> isSet_;
   std::atomic<bool> hasWrongNumbers_ = false;
 };

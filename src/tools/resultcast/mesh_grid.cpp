@@ -67,6 +67,7 @@ MeshGrid::MeshGrid(const MESH_2DM_TYPE& mesh, const GridHeader& header)
       lattice_{.dx = header.dx, .dy = header.dy, .rows = header.rows, .columns = header.columns},
       covers_(static_cast<std::size_t>(header.cellCount())) {
   printLine("\nProcessing ", strFromInt(std::ssize(mesh.elements)), " elements...");
+  parts_.reserve(mesh.elements.size());
   for (std::size_t i = 0; i < mesh.elements.size(); ++i) {
     if (mesh.elements[i].removed) continue;
     forEachPart(mesh.elements[i], [&](std::span<const std::int32_t> corners) {

@@ -12,6 +12,7 @@
 #include "common/geometry/polygon_cells.h"
 #include "common/geometry/triangle.h"
 #include "grid/grid.h"
+#include "host/memory.h"
 #include "tools/resultcast/mesh.h"
 
 namespace vortan::resultcast {
@@ -68,8 +69,8 @@ class MeshGrid {
   const MESH_2DM_TYPE& mesh_;
   const GridHeader header_;
   const Lattice lattice_;  // its cells, from its corner
-  std::vector<Part> parts_;
-  std::vector<Cover> covers_;  // of each cell
+  UnsetVector<Part> parts_;
+  UnsetVector<Cover> covers_;  // of each cell
   std::vector<Cover> earlier_;
 };
 
