@@ -104,32 +104,34 @@ void OutputNames::give(MESH_RESULT_TYPE& result) const {
   if (options_.txtOutput) {
     result.name =
         hasSeveralTables_ ? joined(base_, datasetSuffix(result), ".txt") : tableName(options_);
-  } else if (outputExtension(options_).empty() && !options_.readsXmdf()) {
+  } else if (isWhole_) {
+    result.name = withExtension(options_.outputName, outputExtension(options_));
+  } else if (options_.readsXmdf()) {
+    result.name = xmdf_output_name(result);
+  } else if (outputExtension(options_).empty()) {
     result.name = pathBaseName(options_.input);
     result.timeLabel = timeLabel(result.time);
   } else {
-    result.name = layerName(result);
+    result.name = build_output_name(result);
   }
 }
 
-// "x_h_t1.5000_Vx_g005.asc" for results of .dat files. Those of XMDF files have the size of the
-// grid's cells before the time: "x_h_g005_t1.5000_Vx.asc".
-std::string OutputNames::layerName(const MESH_RESULT_TYPE& result) const {
-  const std::string_view extension = outputExtension(options_);
-  if (isWhole_) return withExtension(options_.outputName, extension);
-  const std::string size = gridSizeSuffix(options_);
-  const std::string component = result.isVector ? vectorSuffix(options_) : "";
+// After a .dat file: "x_h_t1.5000_Vx_g005.asc". Thresholds begin a name of their own.
+std::string OutputNames::build_output_name(const MESH_RESULT_TYPE& result) const {
   const ResultTime& time = result.time;
-  if (options_.readsXmdf()) {
-    const std::string when = time.isMoment()         ? "_t" + momentText(time, 4)
-                             : result.folder.empty() ? ""
-                                                     : "_" + strLeft(result.folder, 3);
-    return joined(base_, datasetSuffix(result), size, when, component, extension);
-  }
-  // Thresholds begin a name of their own.
   return joined(time.hasThreshold() ? pathBeforeLastUnderscore(options_.input) : base_,
                 time.isMoment() ? "_t" + momentText(time, timeDecimals(options_)) : kindText(time),
-                component, size, extension);
+                result.isVector ? vectorSuffix(options_) : "", gridSizeSuffix(options_),
+                outputExtension(options_));
+}
+
+// The grid's cells stand before the time: "x_h_g005_t1.5000_Vx.asc".
+std::string OutputNames::xmdf_output_name(const MESH_RESULT_TYPE& result) const {
+  const std::string when = result.time.isMoment()  ? "_t" + momentText(result.time, 4)
+                           : result.folder.empty() ? ""
+                                                   : "_" + strLeft(result.folder, 3);
+  return joined(base_, datasetSuffix(result), gridSizeSuffix(options_), when,
+                result.isVector ? vectorSuffix(options_) : "", outputExtension(options_));
 }
 
 // Where two times would read the same, they are written with all their decimals.

@@ -26,7 +26,8 @@ class OutputNames {
   void give(MESH_RESULT_TYPE& result) const;
 
  private:
-  std::string layerName(const MESH_RESULT_TYPE& result) const;
+  std::string build_output_name(const MESH_RESULT_TYPE& result) const;
+  std::string xmdf_output_name(const MESH_RESULT_TYPE& result) const;
   std::string timeLabel(const ResultTime& time) const;
 
   const CAST_OPTIONS& options_;
