@@ -54,13 +54,13 @@ struct Axis {
   }
 };
 
-// By how much the steps between evenly spaced degrees may differ, as the numbers were rounded before
-// they came into the file: to single precision, or to five decimals.
+// By how much the steps between evenly spaced degrees may differ, as the numbers were rounded
+// before they came into the file: to single precision, or to five decimals.
 double unitOfRounding(const std::vector<double>& numbers) {
   constexpr double mostDegrees = 360, lastDecimal = 1e-5;
   const auto areAll = [&](auto rule) { return std::ranges::all_of(numbers, rule); };
   if (areAll([](double number) { return number == static_cast<float>(number); }))
-    return mostDegrees * 0x1p-24 + lastDecimal;
+    return mostDegrees * 0x1p-23 + lastDecimal;
   const auto isDecimal = [](double number) {
     return std::abs(number - std::round(number / lastDecimal) * lastDecimal) < 1e-3 * lastDecimal;
   };
@@ -106,11 +106,10 @@ class NcReader : public GridReader {
   GridHeader readHeader(const GridLayer& layer) override {
     const int x = findAxisVariable("x", x_.dimension);
     const int y = findAxisVariable("y", y_.dimension);
-    const auto failFor = [&](std::string_view letter) {
-      fail(joined("No ", letter, " dimension found in netCDF grid file.", adviseFor(layer)));
-    };
-    if (x_.dimension == none) failFor("X");
-    if (y_.dimension == none) failFor("Y");
+    if (x_.dimension == none)
+      fail(joined("No X dimension found in netCDF grid file.", adviseFor(layer)));
+    if (y_.dimension == none)
+      fail(joined("No Y dimension found in netCDF grid file.", adviseFor(layer)));
     if (x == none) fail("No X coordinate data found in netCDF grid file.");
     if (y == none) fail("No Y coordinate data found in netCDF grid file.");
     chooseLayer(layer);
@@ -164,11 +163,15 @@ class NcReader : public GridReader {
 
   // For grids over longitude and latitude.
   std::string adviseFor(const GridLayer& layer) const {
-    if (findDimension("lon") == none && findDimension("longitude") == none) return {};
-    DataName name(file_.name(), layer.name);
-    // Otherwise the layer is only named after the file.
-    name.isWholeFile = !std::ranges::count(variables_, layer.name, &NetcdfVariable::name);
-    return adviseCopy(name, {.isFirstBand = true, .isInDegrees = true});
+    const int longitude = std::max(findDimension("lon"), findDimension("longitude"));
+    const auto isOverIt = [=](const NetcdfVariable& variable) {
+      return longitude != none && variable.dimensions.size() > 1 &&
+             variable.dimensions.back() == longitude;
+    };
+    auto grid = std::ranges::find(variables_, layer.name, &NetcdfVariable::name);
+    if (grid == variables_.end()) grid = std::ranges::find_if(variables_, isOverIt);
+    if (grid == variables_.end() || !isOverIt(*grid)) return {};
+    return adviseCopy({file_.name(), grid->name}, {.isFirstBand = true, .isInDegrees = true});
   }
 
   // ---- What the file holds
