@@ -75,9 +75,4 @@ int ENTEX_UNIT_KIND(int unit);
 int namedUnit(int slot);
 void openNamedUnit(int& unit, std::string& name, std::string_view mode, std::string_view label);
 
-// True when the first file is at least as new as the second, or the difference is only worth a
-// WARNING. False: the files were closed and are to be opened and checked again.
-bool ENTEX_CHECK_SAVE_DATE(std::string_view first, std::string_view second, bool isError,
-                           int messageUnit, int& firstUnit, int& secondUnit);
-
 }  // namespace vortan

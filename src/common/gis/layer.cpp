@@ -101,37 +101,6 @@ void checkFirstField(const LayerSlot& slot) {
   failRun("ERROR" + text, "Remove the column, or export the layer without it.");
 }
 
-bool isIgnored(GisKind kind, int checkLevel) {
-  switch (kind) {
-    case GisKind::rectangle:
-    case GisKind::roundedRectangle:
-    case GisKind::ellipse:
-    case GisKind::arc:
-      return true;
-    case GisKind::text:
-    case GisKind::none:
-      return checkLevel > 1;
-    default:
-      return false;
-  }
-}
-
-void checkObject(const LayerSlot& slot, const GIS_OBJECT_TYPE& object) {
-  const GisSettings& settings = gisSettings();
-  std::string warning;
-  if (isIgnored(object.kind, settings.objectCheckLevel)) {
-    const std::string text =
-        joined(" 0323 - Ignored object ", gisKindName(object.kind), " in GIS layer.");
-    if (settings.ignoredObjectIsError) failRun("ERROR" + text);
-    warning = "WARNING" + text;
-  } else if (object.points.empty() && object.kind != GisKind::none) {
-    warning = joined("WARNING 0324 - Object ", gisKindName(object.kind), " (object number ",
-                     strFromInt(slot.objects), ") in GIS layer ", slot.name,
-                     " has no geometry (NULL/empty).");
-  }
-  if (!warning.empty() && settings.logUnit > 0) msgWrite(1, warning);
-}
-
 // Ends the run when the layer has no place for such an object.
 void checkPlace(const LayerSlot& slot, GisKind kind) {
   const char letter = gisLetter(kind);
@@ -340,23 +309,7 @@ bool gisNextObject(int gisID, GIS_OBJECT_TYPE& object, GisRecord& record) {
     failRun(joined("ERROR - Object ", strFromInt(slot.objects), " of ", slot.name,
                    " has no usable coordinates at vertex ",
                    strFromInt(broken - object.points.begin() + 1)));
-  if (gisSettings().objectCheckLevel > 0) checkObject(slot, object);
   return true;
-}
-
-void gisCheckNodeLimit(const GIS_OBJECT_TYPE& object, std::size_t limit, GisFormat format) {
-  std::size_t requested = object.kind == GisKind::region ? gisVertexCount(object) : 0;
-  if (gisIsLine(object.kind))
-    for (std::size_t part = 0; part < object.partCount(); ++part)
-      requested = std::max(requested, object.partEnd(part) - object.partBegin(part));
-  if (requested <= limit) return;
-  std::string counts = "             Requested";
-  appendFixed(counts, static_cast<std::int64_t>(requested), 8);
-  counts += "        Limit";
-  appendFixed(counts, static_cast<std::int64_t>(limit), 8);
-  failRun(joined("ERROR 0310 - Exceeded number of allowable nodes in a single ",
-                 format == GisFormat::shapefile ? ".shp " : "", "polyline or region."),
-          counts);
 }
 
 void gisWriteHeader(int gisID, const GisHeader& header) {

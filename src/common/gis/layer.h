@@ -178,11 +178,6 @@ void gisGotoBeginningOfData(int gisID);
 // layer has ended.
 bool gisNextObject(int gisID, GIS_OBJECT_TYPE& object, GisRecord& record);
 
-// Ends the run when a part of the object (of a region: all rings together) has more vertices than
-// `limit`.
-void gisCheckNodeLimit(const GIS_OBJECT_TYPE& object, std::size_t limit,
-                       GisFormat format = GisFormat::mif);
-
 // ---- Writing
 
 void gisWriteHeader(int gisID, const GisHeader& header);
@@ -195,18 +190,7 @@ void gisSetStyle(int gisID, std::string_view line1, std::string_view line2 = {})
 struct GisSettings {
   std::string spatialDatabase;  // the GeoPackage of layers whose names have no extension
   GisProjection output;         // of new layers
-  GisProjection expected;       // of inputs; where a text is blank, that format isn't checked
-  bool projectionMismatchIsError = false;
-  bool compareParsedProjections = false;  // by their parameters, not as texts
-  bool ignoreBounds = false;              // in the comparison of CoordSys texts
-  bool fidIsError = true;                 // a first field "fid" outside a GeoPackage
-  bool checkSaveDate = false;             // of .mid files against the table they came from
-  bool saveDateIsError = false;
-  std::string saveDateExtension = ".tab";
-  // Objects that the run can't use are reported from level 1 on; from 2 on also texts and objects
-  // without geometry. Warnings need a log.
-  int objectCheckLevel = 0;
-  bool ignoredObjectIsError = true;
+  bool fidIsError = true;       // a first field "fid" outside a GeoPackage
   int logUnit = 0;
   std::string gridExtension = ".shp";  // of grids that are written as layers
   // Of all layers that the program writes, where it can tell them from others: a .mif or .shp file

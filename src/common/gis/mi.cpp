@@ -15,22 +15,8 @@
 #include "host/console.h"
 
 namespace vortan {
-namespace {
-
-void checkProjection(int mif, const MiLayerOptions& options) {
-  std::string expected = options.projection;
-  std::string found = mifNormaliseText(miFindCoordSysLine(mif));
-  fileUnit(mif).rewind();
-  if (options.ignoreBounds) {
-    found = mifStripBounds(found);
-    expected = mifStripBounds(expected);
-  }
-  if (found != expected)
-    reportProjection(".mif file", options.command, options.projectionIsError, options.check);
-}
-
-void openPair(std::string_view name, int& mif, int& mid, GisMode mode,
-              const MiLayerOptions& options) {
+void miOpenLayer(std::string_view name, int& mif, int& mid, GisMode mode) {
+  name = strTrimRight(name);
   const std::string_view code = mode == GisMode::input ? "I " : "O ";
   if (mif == -1) {
     ENTEX_OPEN_FREE_UNIT(mid, code, name);
@@ -43,49 +29,9 @@ void openPair(std::string_view name, int& mif, int& mid, GisMode mode,
     stem = pathStripExtension(claimOutputName(stem + ".mif", whyLayerStays));
   const bool isAsTyped = mode == GisMode::input && extension == ".mif";
   ENTEX_OPEN_FREE_UNIT(mif, code, isAsTyped ? std::string(name) : stem + ".mif");
-  if (mode == GisMode::input) {
+  if (mode == GisMode::input)
     stem = pathStripExtension(fileUnit(mif).name());  // the user may have named another
-    if (!options.projection.empty()) checkProjection(mif, options);
-  }
   ENTEX_OPEN_FREE_UNIT(mid, code, stem + ".mid");
-}
-
-// False: the files were exported anew and closed, and are to be opened again.
-bool isSavedInTime(int& mif, int& mid, const MiLayerOptions& options) {
-  const std::string name = fileUnit(mid).name();
-  if (!options.checkSaveDate || pathExtension(name) != ".mid") return true;
-  return ENTEX_CHECK_SAVE_DATE(name, pathStripExtension(name) + options.companionExtension,
-                               options.saveDateIsError, options.logUnit, mif, mid);
-}
-
-}  // namespace
-
-void miOpenLayer(std::string_view name, int& mif, int& mid, GisMode mode,
-                 const MiLayerOptions& options) {
-  name = strTrimRight(name);
-  const int wanted = mif;
-  do {
-    mif = wanted;
-    openPair(name, mif, mid, mode, options);
-    if (mode == GisMode::output) return;
-    if (pathExtension(fileUnit(mid).name()) == ".mid") miRecordWorkspaceLayer(name, options);
-  } while (!isSavedInTime(mif, mid, options));
-}
-
-void miRecordWorkspaceLayer(std::string_view name, const MiLayerOptions& options) {
-  if (options.workspaceUnit < 1 || options.workspace == nullptr) return;
-  std::vector<std::string>& layers = *options.workspace;
-  const std::string stem = pathStripExtension(name);
-  if (std::ranges::find(layers, stem) != layers.end()) return;
-  if (layers.size() + 1 >= options.workspaceLimit) {
-    constexpr std::string_view warning =
-        "WARNING 0317 - Exceeded limit of input layers for MI workspace (.wor may not be complete)";
-    printLine(warning);
-    if (options.logUnit > 0) fileUnit(options.logUnit).writeLine(warning);
-  }
-  if (layers.size() >= options.workspaceLimit && !layers.empty()) layers.pop_back();
-  layers.push_back(stem);
-  fileUnit(options.workspaceUnit).writeLine(joined("Open Table \"", stem, "\""));
 }
 
 void warnOfMissingHeader(std::string_view name, std::string_view routine) {
@@ -93,8 +39,6 @@ void warnOfMissingHeader(std::string_view name, std::string_view routine) {
       joined("WARNING 0307 - No MI Projection or mif header file ", strTrim(name), " found."),
       joined("          Non-Earth Coordinates will be used.  [", routine, "]"));
 }
-
-std::string miFindCoordSysLine(int mif) { return mifFindCoordSysLine(fileUnit(mif)); }
 
 std::string miReadCoordSysLine(std::string_view fileName) {
   const std::string name = findInputFile(fileName);

@@ -307,11 +307,6 @@ std::string mifNormaliseText(std::string_view text) {
   return strRemoveQuotes(strRemoveTabs(strRemoveBlanks(strUpper(text))));
 }
 
-std::string mifStripBounds(std::string_view text) {
-  const std::size_t bounds = text.find("BOUNDS");
-  return std::string(bounds == 0 ? text : text.substr(0, bounds));
-}
-
 bool mifLineStartsWith(std::string_view line, std::string_view word, std::string_view* rest) {
   line = withoutIndent(line);
   if (!startsWithNoCase(line, word)) return false;

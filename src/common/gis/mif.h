@@ -25,8 +25,6 @@ namespace vortan {
 // Upper case, without blanks, tabs and quotes: two CoordSys lines of the same projection are then
 // equal.
 std::string mifNormaliseText(std::string_view text);
-// A normalised text up to its "BOUNDS".
-std::string mifStripBounds(std::string_view text);
 
 // The rest of a line behind its first word, when that is `word` in any case.
 bool mifLineStartsWith(std::string_view line, std::string_view word, std::string_view* rest);

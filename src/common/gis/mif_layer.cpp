@@ -22,18 +22,9 @@ namespace {
 class MifInput : public LayerInput {
  public:
   MifInput(const std::string& name, bool isTable) {
-    const GisSettings& settings = gisSettings();
     if (isTable) mif_ = -1;
     header_.delimiter = ',';
-    miOpenLayer(name, mif_, mid_, GisMode::input,
-                {.projection = mifNormaliseText(settings.expected.coordSys),
-                 .check = "GIS",
-                 .projectionIsError = settings.projectionMismatchIsError,
-                 .ignoreBounds = settings.ignoreBounds,
-                 .checkSaveDate = settings.checkSaveDate,
-                 .saveDateIsError = settings.saveDateIsError,
-                 .companionExtension = settings.saveDateExtension,
-                 .logUnit = settings.logUnit});
+    miOpenLayer(name, mif_, mid_, GisMode::input);
   }
 
   std::string fileName() const override { return fileUnit(mif_ > 0 ? mif_ : mid_).name(); }

@@ -87,18 +87,6 @@ void checkExtension(const LayerRequest& request) {
 
 // ---- Reading
 
-// The text of the .prj file beside a .shp; "" when there is none.
-std::string readProjection(const std::string& shpName) {
-  const std::string name = findInputFile(pathStripExtension(shpName) + ".prj");
-  if (name.empty()) return "";
-  std::string text = readPrjFile(name);
-  const std::string& expected = gisSettings().expected.wkt;
-  if (expected.empty()) return text;
-  if (text.empty()) failRun("ERROR 0420 - Could not read projection line in .prj file.");
-  if (!isExpectedWkt(text, expected)) reportProjection(".shp file", "SHP");
-  return text;
-}
-
 class ShapefileInput : public LayerInput {
  public:
   ShapefileInput(std::string name, bool isTable) {
@@ -156,7 +144,8 @@ class ShapefileInput : public LayerInput {
     ENTEX_OPEN_FREE_UNIT(shp_, "BI", name);
     name = fileUnit(shp_).name();  // the user may have named another
     size_ = fileUnit(shp_).size();
-    projection_ = readProjection(name);
+    const std::string prj = findInputFile(pathStripExtension(name) + ".prj");
+    if (!prj.empty()) projection_ = readPrjFile(prj);
     const std::string index = findInputFile(pathStripExtension(name) + ".shx");
     if (!index.empty())
       ENTEX_OPEN_FREE_UNIT(shx_, "BI", index);

@@ -5,7 +5,6 @@
 #include "common/files/output_file.h"
 #include "common/files/run.h"
 #include "common/gis/backend.h"
-#include "common/gis/projection.h"
 #include "common/gpkg/catalogue.h"
 #include "common/gpkg/table_reader.h"
 #include "common/gpkg/table_writer.h"
@@ -25,10 +24,6 @@ class GeoPackageInput : public LayerInput {
     header.fields = reader_.fields();
     header.letters = reader_.letters();
     header.projection = gpkgProjection(gpkgReadProjection(reader_.table()));
-    if (header.projection.empty()) return;
-    const std::string& expected = gisSettings().expected.wkt;
-    if (!expected.empty() && !isExpectedWkt(header.projection.wkt, expected))
-      reportProjection(".gpkg layer", "GPKG");
   }
   std::int64_t recordCount() override { return reader_.count(); }
   void rewind() override { reader_.rewind(); }

@@ -11,6 +11,8 @@
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
+#include "library/files/save_date.h"
+#include "library/gis/layer_checks.h"
 
 namespace vortan {
 namespace {
@@ -30,7 +32,52 @@ bool find(int mif, std::string_view word, std::string_view& rest) {
   return false;
 }
 
+// False: the files were exported anew and closed, and are to be opened again.
+bool isSavedInTime(int& mif, int& mid, const MiLayerOptions& options) {
+  const std::string name = fileUnit(mid).name();
+  if (!options.checkSaveDate || pathExtension(name) != ".mid") return true;
+  return ENTEX_CHECK_SAVE_DATE(name, pathStripExtension(name) + options.companionExtension,
+                               options.saveDateIsError, options.logUnit, mif, mid);
+}
+
+void checkCoordSys(int mif, const MiLayerOptions& options) {
+  const std::string found = miFindCoordSysLine(mif);
+  fileUnit(mif).rewind();
+  if (!isSameCoordSys(found, options.projection, options.ignoreBounds))
+    reportProjection(".mif file", options.command, options.projectionIsError, options.check);
+}
+
 }  // namespace
+
+void miOpenLayer(std::string_view name, int& mif, int& mid, GisMode mode,
+                 const MiLayerOptions& options) {
+  const int wanted = mif;
+  do {
+    mif = wanted;
+    miOpenLayer(name, mif, mid, mode);
+    if (mode == GisMode::output) return;
+    if (mif > 0 && !options.projection.empty()) checkCoordSys(mif, options);
+    if (pathExtension(fileUnit(mid).name()) == ".mid") miRecordWorkspaceLayer(name, options);
+  } while (!isSavedInTime(mif, mid, options));
+}
+
+void miRecordWorkspaceLayer(std::string_view name, const MiLayerOptions& options) {
+  if (options.workspaceUnit < 1 || options.workspace == nullptr) return;
+  std::vector<std::string>& layers = *options.workspace;
+  const std::string stem = pathStripExtension(strTrimRight(name));
+  if (std::ranges::find(layers, stem) != layers.end()) return;
+  if (layers.size() + 1 >= options.workspaceLimit) {
+    constexpr std::string_view warning =
+        "WARNING 0317 - Exceeded limit of input layers for MI workspace (.wor may not be complete)";
+    printLine(warning);
+    if (options.logUnit > 0) fileUnit(options.logUnit).writeLine(warning);
+  }
+  if (layers.size() >= options.workspaceLimit && !layers.empty()) layers.pop_back();
+  layers.push_back(stem);
+  fileUnit(options.workspaceUnit).writeLine(joined("Open Table \"", stem, "\""));
+}
+
+std::string miFindCoordSysLine(int mif) { return mifFindCoordSysLine(fileUnit(mif)); }
 
 bool miFindData(int mif) {
   std::string_view rest;
@@ -92,6 +139,21 @@ bool miObjectType(std::string_view line, std::string& rest, GIS_OBJECT_TYPE& obj
   const bool isObject = mifObjectType(line, object.kind, found);
   rest = found;
   return isObject;
+}
+
+void gisCheckNodeLimit(const GIS_OBJECT_TYPE& object, std::size_t limit, GisFormat format) {
+  std::size_t requested = object.kind == GisKind::region ? gisVertexCount(object) : 0;
+  if (gisIsLine(object.kind))
+    for (std::size_t part = 0; part < object.partCount(); ++part)
+      requested = std::max(requested, object.partEnd(part) - object.partBegin(part));
+  if (requested <= limit) return;
+  std::string counts = "             Requested";
+  appendFixed(counts, static_cast<std::int64_t>(requested), 8);
+  counts += "        Limit";
+  appendFixed(counts, static_cast<std::int64_t>(limit), 8);
+  failRun(joined("ERROR 0310 - Exceeded number of allowable nodes in a single ",
+                 format == GisFormat::shapefile ? ".shp " : "", "polyline or region."),
+          counts);
 }
 
 bool miReadObject(int mif, std::string_view rest, GIS_OBJECT_TYPE& object, std::size_t limit) {

@@ -13,6 +13,7 @@
 #include "common/messages/messages.h"
 #include "common/text/text.h"
 #include "host/console.h"
+#include "library/gis/mi.h"
 #include "support/layers.h"
 
 namespace vortan::test {
@@ -118,54 +119,6 @@ TEST(GisLayer, SaysWhatIsWrong) {
     const ProgramResult result = session(folder, row.run);
     EXPECT_EQ(result.status, 1) << row.message;
     EXPECT_TRUE(result.printed(row.message)) << row.message << "\n" << result.output;
-  }
-}
-
-TEST(GisLayer, ReportsObjectsThatAreIgnored) {
-  const TemporaryFolder folder;
-  writeMapInfoLayer(folder, "a", {"ID Integer"},
-                    {{"Point 1 2", "1"},
-                     {"Pline 0", "2"},
-                     {"none", "3"},
-                     {"Text\n\"x\"\n0 0 1 1", "4"},
-                     {"Rect 0 0 1 1", "5"}});
-  const std::string empty =
-      "WARNING 0324 - Object PLINE (object number 2) in GIS layer a.mif has no geometry "
-      "(NULL/empty).";
-  const std::string ignored = " 0323 - Ignored object ";
-  const struct {
-    int level;
-    bool isError;
-    std::vector<std::string> messages;
-  } cases[] = {
-      {0, true, {}},
-      {1, false, {empty, "WARNING" + ignored + "RECT in GIS layer."}},
-      {1, true, {empty, "ERROR" + ignored + "RECT in GIS layer."}},
-      {2, true, {empty, "ERROR" + ignored + "NONE in GIS layer."}},
-      {2,
-       false,
-       {empty, "WARNING" + ignored + "NONE in GIS layer.",
-        "WARNING" + ignored + "TEXT in GIS layer.", "WARNING" + ignored + "RECT in GIS layer."}}};
-  for (const auto& row : cases) {
-    const ProgramResult result = session(folder, [&] {
-      start();
-      ENTEX_OPEN_FREE_UNIT(gisSettings().logUnit, "O ", "a.log");
-      gisSettings().objectCheckLevel = row.level;
-      gisSettings().ignoredObjectIsError = row.isError;
-      int layer = gisOpenLayer("a.mif", GisMode::input);
-      gisReadHeader(layer);
-      GIS_OBJECT_TYPE object;
-      GisRecord record;
-      while (gisNextObject(layer, object, record)) {
-      }
-    });
-    EXPECT_EQ(result.status, row.level > 0 && row.isError ? 1 : 0) << result.output;
-    std::size_t count = 0;
-    for (std::size_t at = 0; (at = result.output.find(" 032", at)) != std::string::npos; ++at)
-      ++count;
-    EXPECT_EQ(count, row.messages.size()) << result.output;
-    for (const std::string& message : row.messages)
-      EXPECT_TRUE(result.printed(message)) << message << "\n" << result.output;
   }
 }
 
@@ -312,36 +265,6 @@ TEST(GisLayer, IsLookedUpInTheSpatialDatabase) {
     std::exit(::testing::Test::HasFailure() ? 1 : 7);
   });
   EXPECT_EQ(result.status, 7) << result.output;
-}
-
-// What comes from a .mif file has no name for its projection.
-TEST(GisLayer, UnnamedProjectionsAreComparedByTheirNumbers) {
-  const TemporaryFolder folder;
-  writeMapInfoLayer(folder, "a", {"ID Integer"}, {kinds[0]});
-  std::string header = folder.read("a.mif");
-  const std::size_t line = header.find("CoordSys");
-  header.replace(line, header.find('\n', line) - line,
-                 "CoordSys Earth Projection 8, 116, \"m\", 147, 0, 0.9996, 500000, 10000000");
-  folder.write("a.mif", header);
-  ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-conv-gis", "-out", "a.shp", "a.mif"}).status, 0);
-  for (const char* meridian : {"147.0", "153.0"}) {
-    const ProgramResult result = session(folder, [&] {
-      start();
-      gisSettings().expected.wkt = joined(
-          "PROJCS[\"GDA_1994_MGA\",GEOGCS[\"GCS_GDA_1994\",DATUM[\"D_GDA_1994\","
-          "SPHEROID[\"GRS_1980\",6378137.0,298.257222101]],PRIMEM[\"Greenwich\",0.0],"
-          "UNIT[\"Degree\",0.0174532925199433]],PROJECTION[\"Transverse_Mercator\"],"
-          "PARAMETER[\"False_Easting\",500000.0],PARAMETER[\"False_Northing\",10000000.0],"
-          "PARAMETER[\"Central_Meridian\",",
-          meridian,
-          "],PARAMETER[\"Scale_Factor\",0.9996],PARAMETER[\"Latitude_Of_Origin\",0.0],"
-          "UNIT[\"Meter\",1.0]]");
-      gisOpenLayer("a_P.shp", GisMode::input);
-    });
-    EXPECT_EQ(result.printed("WARNING 0305 - Projection of .shp file is different"),
-              std::string_view(meridian) == "153.0")
-        << result.output;
-  }
 }
 
 TEST(GisFormats, KnowsFilesOfSeveralLayers) {

@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
+#include <filesystem>
+
 #include "common/files/registry.h"
 #include "common/files/session.h"
 #include "common/text/numbers.h"
@@ -128,6 +131,23 @@ TEST(Mi, NamesTheSwitchOfAWrongProjection) {
   EXPECT_EQ(wrong.status, 1);
   EXPECT_TRUE(
       wrong.printed("Use \"MI Projection Check == WARNING\" to change message to a WARNING."));
+}
+
+TEST(Mi, KnowsLayersThatAreOlderThanTheirTables) {
+  const TemporaryFolder folder;
+  for (const char* name : {"a.mif", "a.mid", "a.tab"}) folder.write(name, header);
+  for (const int age : {0, 9}) {
+    std::filesystem::last_write_time(
+        folder.path("a.mid"),
+        std::filesystem::last_write_time(folder.path("a.tab")) - std::chrono::seconds(age));
+    const ProgramResult result = session(folder, [&] {
+      start();
+      int mif = 0, mid = 0;
+      miOpenLayer("a", mif, mid, GisMode::input, {.checkSaveDate = true});
+    });
+    EXPECT_EQ(result.printed("WARNING 0004 - Save date of \"a.tab\" file is later"), age > 0)
+        << result.output;
+  }
 }
 
 }  // namespace vortan::test
