@@ -108,6 +108,10 @@ constexpr int pixelIsArea = 1;
 constexpr int pixelIsPoint = 2;
 constexpr int userDefined = 32767;
 
+// In files of this system without a projection. With the raster type alone, GDAL would see a system
+// without a name.
+const std::vector<std::uint16_t> noKeys = {1, 1, 0, 0};
+
 GridProjection::GeoKeys readKeys(const TIF_HEADER_TYPE& header) {
   GridProjection::GeoKeys keys;
   const TIF_DIR_TYPE* directory = header.find(tagGeoKeyDirectory);
@@ -264,7 +268,7 @@ class TifReader : public GridReader {
     const int type = keyValue(keys.directory, rasterTypeKey);
     if (type == userDefined)
       throw GridError("ERROR 0634 - VORTAN does not support user defined raster type in a GeoTIFF");
-    if (type == 0)
+    if (type == 0 && keys.directory != noKeys)
       warn("WARNING 0634 - GeoTIFF raster type is unknown - assuming \"Pixel is Area\"");
     return type;
   }
@@ -309,8 +313,10 @@ class TifWriter : public GridWriter {
     add({tagModelTiepoint, tiffDouble, {}, {0, 0, 0, header.xll, top, 0}});
     GridProjection::GeoKeys keys = header.projection.geoKeys;
     if (keys.directory.empty()) keys = keysOfText(wktOf(header.projection));
-    // Without other keys, some programs would see a system without a name.
-    if (!keys.directory.empty()) setRasterType(keys.directory, pixelIsArea);
+    if (keys.directory.empty())
+      keys.directory = noKeys;
+    else
+      setRasterType(keys.directory, pixelIsArea);
     tifAddGeoKeys(tags, keys);
     add({tagGdalNoData, tiffAscii, {}, {}, shortestText(header.noData) + '\0'});
 

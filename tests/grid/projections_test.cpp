@@ -165,6 +165,16 @@ TEST(Projections, OfAnOlderGridAreNamedWhenTheyStay) {
   EXPECT_EQ(folder.read("dem.prj"), "PROJCS[\"Older\"]");
 }
 
+TEST(Projections, AreNotMadeUp) {
+  const TemporaryFolder folder;
+  folder.write("a.asc", asciiGrid({"1 2"}));
+  ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-conv", "-tif", "a.asc"}).status, 0);
+  EXPECT_TRUE(systemOf(folder.path("a.tif")).IsEmpty());
+  const ProgramResult run = runIn(folder, "cellmorph", {"-b", "-conv", "-flt", "a.tif"});
+  EXPECT_FALSE(run.printed("WARNING")) << run.output;
+  EXPECT_FALSE(folder.has("a.prj"));
+}
+
 TEST(Projections, AreNotLookedForInFormatsThatCannotBeRead) {
   const TemporaryFolder folder;
   folder.write("a.gis", "x");
