@@ -1,3 +1,6 @@
+#include <algorithm>
+#include <utility>
+
 #include "tools/cellmorph/layer_operations.h"
 
 namespace vortan::test {
@@ -66,6 +69,7 @@ TEST_F(CellmorphChannels, BranchesAreCutWhereSectionsMeetThem) {
         "Creek_00020 S 0.03 0.15 LINESTRING (125 230,135 230,145 230)"}},
       {"Line 120 220 120 240", "false", {whole}},
       {"Line 120 220 120 240", "no", {whole}},
+      {"Line 120 220 120 240", "0", {whole}},
       {"Line 120 220 120 229", "T", {whole}},
       {"Line 145 230 145 250", "T", {whole}},  // at its end
   };
@@ -74,6 +78,34 @@ TEST_F(CellmorphChannels, BranchesAreCutWhereSectionsMeetThem) {
     ASSERT_EQ(run({"-xs", "1d_cut_a.mif", "-branch", "1d_br_a.mif", "dem.asc"}).status, 0);
     EXPECT_EQ(channels("1d_nwk_a.mif"), c.channels) << c.line << " " << c.split;
   }
+}
+
+TEST_F(CellmorphChannels, AreTheSameWhicheverWaySectionsAreDrawn) {
+  writeMapInfoLayer(folder, "1d_br_a", branchColumns,
+                    {{"Line 103.3 207.7 147.1 251.9", R"("Creek",0.03,"T",0)"}});
+  // Relative to points on the branch, but for rounding.
+  const std::vector<std::pair<double, double>> shapes[] = {
+      {{0, 0}, {-3, 4}}, {{-3, 5}, {0, 0}, {-5, 3}}, {{-3, 4}, {3, -3}}};
+  constexpr int pieces = 22;
+  Lines networks;
+  for (const bool isBackwards : {false, true}) {
+    std::vector<Feature> sections;
+    for (int number = 1; number < pieces; ++number) {
+      const double x = 103.3 + 43.8 * number / pieces, y = 207.7 + 44.2 * number / pieces;
+      Lines line;
+      for (const auto& [dx, dy] : shapes[number % 3])
+        line.push_back(std::to_string(x + dx) + " " + std::to_string(y + dy) + "\n");
+      if (isBackwards) std::ranges::reverse(line);
+      std::string text = "Pline " + std::to_string(line.size()) + "\n";
+      for (const std::string& vertex : line) text += vertex;
+      sections.push_back({text, R"("XS",0,"T","T","","",0)"});
+    }
+    writeCutLines(sections);
+    ASSERT_EQ(run({"-xs", "1d_cut_a.mif", "-branch", "1d_br_a.mif", "dem.asc"}).status, 0);
+    EXPECT_EQ(channels("1d_nwk_a.mif").size(), static_cast<std::size_t>(pieces));
+    networks.push_back(folder.read("1d_nwk_a.mif") + folder.read("1d_nwk_a.mid"));
+  }
+  EXPECT_EQ(networks[0], networks[1]);
 }
 
 TEST_F(CellmorphChannels, IdsDifferAndLossesAreSpread) {
@@ -109,6 +141,7 @@ TEST_F(CellmorphChannels, SectionsTakeTheirElevationsFromGrids) {
                                     "upper.asc", "-mat", "soil.grd", "-default_n3.6"});
   ASSERT_EQ(result.status, 0);
   EXPECT_TRUE(result.printed("Points: 1 Cross-sections: 1"));
+  EXPECT_TRUE(result.printed("\"-default_n\" is a material, which is a whole number: 4"));
   EXPECT_EQ(featuresOf(folder.path("1d_xs_a.mif")),
             (Lines{"csv\\Creek_15.0.csv|XZ|M|||||||0|0|0|LINESTRING (120 220,120 230,120 240)",
                    "a_b.csv|XZ|M|||||||-1|0|0|LINESTRING (101 210,110 210,120 210)",
@@ -155,6 +188,28 @@ TEST_F(CellmorphChannels, LayersStandBesideTheirInputs) {
   }
 }
 
+TEST_F(CellmorphChannels, TablesStayInTheFoldersOfTheirLayer) {
+  const struct {
+    const char *source, *written;
+  } cases[] = {{R"(csv\Creek_15.0.csv)", R"(csv\Creek_15.0_2.csv)"},  // that one is an input
+               {R"(..\up.csv)", ".._up.csv"},
+               {R"(C:\up.csv)", "C__up.csv"}};
+  for (const auto& [source, written] : cases) {
+    writeMapInfoLayer(folder, "old",
+                      {"Source Char(50)", "Type Char(2)", "Flags Char(8)", "A Char(9)", "B Char(9)",
+                       "C Char(9)", "D Char(9)", "E Char(9)", "F Char(9)", "Z_Increment Float",
+                       "Z_Maximum Float", "Skew Float"},
+                      {{"Line 120 220 120 240",
+                        '"' + std::string(source) + R"(","XZ","","","","","","","",0,0,0)"}});
+    ASSERT_EQ(run({"-xs", "old.mif", "dem.asc"}).status, 0);
+    EXPECT_EQ(featuresOf(folder.path("1d_xsold.mif")),
+              Lines{std::string(written) + "|XZ||||||||0|0|0|LINESTRING (120 220,120 240)"});
+    std::string file = written;
+    std::ranges::replace(file, '\\', '/');
+    EXPECT_TRUE(folder.has(file)) << file;
+  }
+}
+
 TEST_F(CellmorphChannels, ControlFilesSampleByTheMethodOfEachSection) {
   folder.write("higher.asc", asciiGrid({"150 151 152 153 -999 -999",  //
                                         "140 141 142 143 144 145",    //
@@ -167,7 +222,9 @@ TEST_F(CellmorphChannels, ControlFilesSampleByTheMethodOfEachSection) {
                  {line, R"("mean",-1,"T","T","","Buffer",22)"},
                  {line, R"("max",-1,"T","T","MinMax","buffer",22)"},
                  {line, R"("min",-1,"T","T","Minimum","buffer",22)"},
-                 {line, R"("perp",-1,"T","T","max","perpendicular",22)"}});
+                 {line, R"("perp",-1,"T","T","max","perpendicular",22)"},
+                 {"Line 114 214 126 226", R"("nearest",-1,"T","T","","",0)"},
+                 {"Line 114 214 126 226", R"("between",-1,"T","T","max","buffer",4)"}});
   const std::string setUp = "Read GIS XS == 1d_cut_a.mif\nSet XS dx == 5 # m\nRead Grid Z == ";
   ASSERT_EQ(control(setUp + "dem.asc\nRead Grid Z == higher.asc").status, 0);
   // A circle that leaves the grid takes what there is, unless an earlier grid had something.
@@ -184,6 +241,7 @@ TEST_F(CellmorphChannels, ControlFilesSampleByTheMethodOfEachSection) {
                                                              levels.substr(0, 8) + "\n  28.284," +
                                                              levels.substr(8) + "\n");
   }
+  EXPECT_EQ(folder.read("between.csv"), folder.read("nearest.csv"));  // no cell in the circle
 }
 
 TEST_F(CellmorphChannels, ControlFilesMakeWhatTheyAskFor) {

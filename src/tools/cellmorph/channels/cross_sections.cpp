@@ -1,7 +1,10 @@
 // -xs: tables of cross-sections from grids, with the network between them.
+#include <cmath>
+
 #include "common/files/output_file.h"
 #include "common/files/run.h"
 #include "common/gpkg/catalogue.h"
+#include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "grid/layers.h"
 #include "host/console.h"
@@ -25,6 +28,16 @@ int formatOfMaterials(const std::string& name) {
   printLine("\nWARNING - Unable to determine extension of file: ", name);
   printLine("\n   Assuming .asc grid.");
   return GRID_FORMAT_ASC;
+}
+
+void check(Settings& settings) {
+  if (!settings.defaultN) return;
+  const float material = *settings.defaultN;
+  if (settings.materialFiles.empty())
+    warnAndPause("WARNING - \"-default_n\" option only used with \"mat\". Flag ignored.");
+  else if (material != std::round(material))
+    warnAndPause(joined("WARNING - \"-default_n\" is a material, which is a whole number: ",
+                        strFromInt(std::llround(material))));
 }
 
 void run(const Settings& settings) {
@@ -77,6 +90,6 @@ void run(const Settings& settings) {
 
 }  // namespace
 
-constexpr Operation operations::crossSections = {.run = run};
+constexpr Operation operations::crossSections = {.run = run, .check = check};
 
 }  // namespace vortan::cellmorph

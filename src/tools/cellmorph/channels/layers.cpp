@@ -55,7 +55,7 @@ void nameTables(RiverLines& lines, const std::vector<std::string>& folders) {
   for (XS_SECTION_TYPE& section : lines.sections) {
     ++number;
     if (!section.extract) continue;
-    std::string name = asFileName(section.attributes.Source);
+    std::string name = section.attributes.Source;
     if (name.empty() && section.meeting()) {
       const Meeting& meeting = *section.meeting();
       name = joined("csv\\", asFileName(lines.branches[meeting.branch].name), "_",

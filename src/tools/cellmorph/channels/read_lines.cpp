@@ -53,11 +53,12 @@ class LineReader : public FeatureReader {
 };
 
 bool isFalse(std::string_view text) {
-  constexpr std::array words{"F", "N", "False", "No"};
+  constexpr std::array words{"F", "N", "False", "No", "0"};
   return std::ranges::any_of(words, [&](const char* word) { return strEqualNoCase(text, word); });
 }
 
 void readCutLine(const LineReader& layer, XS_SECTION_TYPE& section) {
+  section.attributes.Source = asFileName(layer.text(0));
   section.attributes.Z_Increment = layer.numberOr0(1);
   section.split = !isFalse(layer.text(2));
   section.extract = !isFalse(layer.text(3));
@@ -69,7 +70,9 @@ void readCutLine(const LineReader& layer, XS_SECTION_TYPE& section) {
 // A row of a layer that the model reads. Its table belongs to the layer, and has been surveyed.
 void readTableRow(const LineReader& layer, const std::string& folder, XS_SECTION_TYPE& section) {
   SectionAttributes& attributes = section.attributes;
-  if (!attributes.Source.empty()) noteInput({joined(folder, attributes.Source), ""});
+  const std::string source = layer.text(0);
+  if (!source.empty()) noteInput({joined(folder, source), ""});
+  attributes.Source = asFileBelow(source);
   attributes.Flags = layer.text(2);
   for (std::size_t i = 0; i < attributes.Columns.size(); ++i)
     attributes.Columns[i] = layer.text(3 + i);
@@ -125,7 +128,6 @@ Less than 12 attributes, expecting cut lines with the following attribute:
       failRun(
           joined("ERROR - More than the allowed number of sections of: ", countOf(mostSections)));
     XS_SECTION_TYPE& section = lines.sections.emplace_back();
-    section.attributes.Source = layer.text(0);
     if (areCutLines)
       readCutLine(layer, section);
     else

@@ -54,7 +54,8 @@ float valueAround(const Grid& grid, const Sample& sample, const XS_SECTION_TYPE&
                     [&](std::int64_t row, std::int64_t column) {
                       choice.add(grid.at(row, column), {row, column});
                     });
-  return choice.value();
+  // A small circle may lie between the corners of large cells.
+  return choice.count() > 0 ? choice.value() : nearestValue(grid, p);
 }
 
 // How many samples got a value.
