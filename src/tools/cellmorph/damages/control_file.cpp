@@ -4,6 +4,7 @@
 #include "common/control/commands.h"
 #include "common/files/run.h"
 #include "common/gis/features.h"
+#include "common/text/free_format.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "grid/layers.h"
@@ -59,7 +60,8 @@ void addCurve(DamagesStudy& study, ControlLine& line) {
   study.curves.push_back(readCurve(name, line.inputName(), study.maxpoints, curveWords));
 }
 
-// "Read Result % 1" and "Read Result 0.01" are the same flood.
+// "Read Result % 1" and "Read Result 0.01" are the same flood. Without "%", neither 20 nor "1 in
+// 50" is a probability.
 void addResult(DamagesStudy& study, ControlLine& line) {
   if (std::ssize(study.results) >= study.maxResults)
     failRun(joined("ERROR - Number of damages results files exceeds maximum: ",
@@ -69,7 +71,11 @@ void addResult(DamagesStudy& study, ControlLine& line) {
   const bool isPercent = probability.find('%') != std::string::npos;
   std::ranges::replace(probability, '%', ' ');
   float aep = 0;
-  if (!strReadReal(probability, aep)) return line.refuseValue();
+  FreeFormatReader reader(probability);
+  const bool isRead = reader.next(aep) == FreeValue::read;
+  const bool hasSecond =
+      probability.find_first_of("0123456789", reader.position()) != probability.npos;
+  if (!isRead || (!isPercent && (aep > 1 || hasSecond))) return line.refuseValue();
   study.results.push_back({line.inputName(), isPercent ? aep : 100 * aep});
   // A wrong name shows before the work begins.
   int id = gridOpenLayer(study.results.back().name, GridMode::input);
@@ -135,7 +141,8 @@ DamagesStudy readDamagesFile(const std::string& name) {
     if (result == CommandResult::unknown) warnOfUnknownCommand(line);
     if (result == CommandResult::unreadable)
       failRun("ERROR - Reading the probability on following line in damages file:",
-              joined("\n", line.text(), "\n"));
+              joined("\n", line.text(), "\n"),
+              "        It is a number up to 1, or has a percent sign: \"% 2\".");
   }
   printLine("\nFinished Read Damages File.");
   printLine("\nDebug - dmg_curve_%ncurve: ", strFromInt(std::ssize(study.curves)));

@@ -75,8 +75,9 @@ void dmg_write_gis(const OutputNames& names, const DamagesStudy& study,
   printLine("Writing building damages data to GIS...");
   OutputSet files;
   FeatureWriter layer(names.layer, "PR", damageFields(study.results));
-  OutputTable table(names.table, "Property Type,Property ID, Floor Level, Multiplier",
-                    resultColumns(study.results));
+  const std::string columns = resultColumns(study.results);
+  OutputTable table(names.table, "Property Type,Property ID, Floor Level, Multiplier", columns);
+  printLine("Columns of the layer: Prop_Type,Prop_ID,FFL,Multiplier", columns);
   std::vector<std::string> numbers;
   for (const BUILDING_TYPE& building : buildings) {
     const std::string& curve = study.curves[building.curve].name;
