@@ -65,6 +65,13 @@ TEST_F(CellmorphRainfall, BelongsToPolygons) {
   EXPECT_EQ(total(), "4 4 0|4 16 16");
   EXPECT_EQ(rowsOf(folder.path("rf_index.asc")), "2 2 -|2 2 2");
   EXPECT_EQ(rowsOf(folder.path("rf_fac.asc")), "0.25 0.25 -|0.25 1 1");
+
+  convertLayer(folder.path("areas.mif"), folder.path("study.gpkg"));
+  ASSERT_EQ(runFile("RF Interpolation Method == Poly\nSpatial Database == study.gpkg\n"
+                    "Read GIS RF Polygon == areas\nSpatial Database == off\n")
+                .status,
+            0);
+  EXPECT_EQ(total(), "4 4 0|4 16 16");
 }
 
 TEST_F(CellmorphRainfall, FollowsNearGauges) {

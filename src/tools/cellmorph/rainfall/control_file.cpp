@@ -3,7 +3,9 @@
 #include <cmath>
 #include <limits>
 
+#include "common/control/commands.h"
 #include "common/files/run.h"
+#include "common/gis/formats.h"
 #include "common/gis/spatial_database.h"
 #include "common/text/free_format.h"
 #include "common/text/numbers.h"
@@ -86,6 +88,12 @@ void readPoints(S& settings, ControlLine& line) {
   rf_read_points(line.inputName(), settings.points);
 }
 
+template <auto layers>
+void addLayer(S& settings, ControlLine& line) {
+  if (line.value().empty()) return line.refuseValue();
+  (settings.*layers).push_back(withSpatialDatabase(line.inputName()));
+}
+
 void addHyetograph(S& settings, ControlLine& line) {
   const std::string name = line.behind("Rainfall Hyetograph");
   printLine("New hyetogrpah :", name);
@@ -106,8 +114,8 @@ constexpr Command<S> commands[] = {
     {"IDW Exponent", command::value<&S::idw_exponent>},
     {"Maximum RF Locations"},
     {"Maximum Points in Hyetograph"},
-    {"Read GIS RF Polygon"},
-    {"Read GIS RF Triangle"},
+    {"Read GIS RF Polygon", addLayer<&S::polygonLayers>},
+    {"Read GIS RF Triangle", addLayer<&S::triangleLayers>},
     {"Spatial Database", command::spatialDatabase},
 };
 
@@ -117,8 +125,8 @@ constexpr Command<S> limits[] = {
     {"Maximum Points in Hyetograph", command::value<&S::max_hyetograph_points>},
 };
 
-void rf_scan_sizes(S& settings) {
-  for (ControlLine& line : settings.lines)
+void rf_scan_sizes(std::vector<ControlLine>& lines, S& settings) {
+  for (ControlLine& line : lines)
     if (line.apply(limits, settings) == CommandResult::unreadable)
       failRun(
           "ERROR - Extracting maximum arrays size as parameter on following line in rainfall "
@@ -174,13 +182,13 @@ void settleSize(S& settings) {
 RF_SETTINGS_TYPE readRainfallFile(const std::string& name) {
   RF_SETTINGS_TYPE settings;
   printLine("\nScanning rainfaill control file to determine if maximum array sizes are defined...");
-  settings.lines = readControlFile(name);
-  rf_scan_sizes(settings);
+  std::vector<ControlLine> lines = readControlFile(name);
+  rf_scan_sizes(lines, settings);
   printLine("\nAllocating memory for rainfall curves...");
   printLine("   Done");
 
   printLine("\nOpening rainfall control file file: ", name);
-  for (ControlLine& line : settings.lines) {
+  for (ControlLine& line : lines) {
     const CommandResult result = line.apply(commands, settings);
     if (result == CommandResult::unknown)
       failRun(joined("ERROR - Unregonised Rainfall control file command: ", line.text()));

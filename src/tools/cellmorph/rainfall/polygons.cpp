@@ -3,7 +3,6 @@
 
 #include "common/files/run.h"
 #include "common/geometry/polygon.h"
-#include "common/gis/spatial_database.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -13,13 +12,6 @@
 
 namespace vortan::cellmorph {
 namespace {
-
-struct PolygonCells {
-  const RF_SETTINGS_TYPE& rain;
-  const GridHeader& grid;
-  CellFinder finder;
-  RainfallShares result;
-};
 
 // A polygon without a name has the rain of the point that it holds.
 RF_POINT_TYPE pointInside(const std::vector<RF_POINT_TYPE>& points, std::span<const Point> ring) {
@@ -45,33 +37,25 @@ Gauge gaugeOfPolygon(const FeatureReader& layer, const RF_SETTINGS_TYPE& rain) {
   return gaugeOf(polygon, rain.hyetographs);
 }
 
-void readPolygons(PolygonCells& cells, ControlLine& line) {
-  FeatureReader layer(line.inputName(), rainPolygonMessages);
-  while (layer.next("R")) {
-    const auto gauge = static_cast<std::int32_t>(cells.result.gauges.size());
-    cells.result.gauges.push_back(gaugeOfPolygon(layer, cells.rain));
-    for (const CellRun& run : cells.finder.grid_inside_polygon({layer.points()}))
-      for (std::int64_t column = run.firstColumn; column <= run.lastColumn; ++column) {
-        auto& share =
-            cells.result.shares[static_cast<std::size_t>(run.row * cells.grid.columns + column)];
-        if (share.weight > 0) printLine("\nWARNING - Overlapping rainfall areas.");
-        share = {gauge, 1};
-      }
-  }
-  layer.close();
-}
-
-constexpr Command<PolygonCells> commands[] = {
-    {"Spatial Database", command::spatialDatabase},
-    {"Read GIS RF Polygon", readPolygons},
-};
-
 RainfallShares rf_read_polygons(const RF_SETTINGS_TYPE& rain, const GridHeader& grid) {
-  PolygonCells cells{rain, grid, CellFinder(latticeOf(grid, Lattice::centre)), {}};
-  cells.result.shares.assign(static_cast<std::size_t>(grid.cellCount()), {});
-  printLine("Searching rainfall control file for polygons: ", rain.lines[0].file());
-  for (ControlLine line : rain.lines) line.apply(commands, cells);
-  return std::move(cells.result);
+  RainfallShares result;
+  result.shares.assign(static_cast<std::size_t>(grid.cellCount()), {});
+  CellFinder finder(latticeOf(grid, Lattice::centre));
+  for (const std::string& name : rain.polygonLayers) {
+    FeatureReader layer(name, rainPolygonMessages);
+    while (layer.next("R")) {
+      const auto gauge = static_cast<std::int32_t>(result.gauges.size());
+      result.gauges.push_back(gaugeOfPolygon(layer, rain));
+      for (const CellRun& run : finder.grid_inside_polygon({layer.points()}))
+        for (std::int64_t column = run.firstColumn; column <= run.lastColumn; ++column) {
+          auto& share = result.shares[static_cast<std::size_t>(run.row * grid.columns + column)];
+          if (share.weight > 0) printLine("\nWARNING - Overlapping rainfall areas.");
+          share = {gauge, 1};
+        }
+    }
+    layer.close();
+  }
+  return result;
 }
 
 // The number of each cell's hyetograph, from 1, and the factor of its polygon.
@@ -95,6 +79,7 @@ RainfallShares sharesByPolygon(const Settings& run, const RF_SETTINGS_TYPE& rain
                                const GridHeader& grid) {
   printLine("\nUsing rainfall polygons.");
   announceMemory("polygons", grid.cellCount() / 125);
+  printLine("Searching rainfall control file for polygons: ", run.inputs[0].file());
   RainfallShares shares = rf_read_polygons(rain, grid);
   writeCells(run, rain, grid, shares);
   printLine("\n Finished reading rainfall polygons.");

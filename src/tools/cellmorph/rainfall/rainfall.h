@@ -7,7 +7,6 @@
 #include <string>
 #include <vector>
 
-#include "common/control/commands.h"
 #include "common/geometry/point.h"
 #include "common/gis/features.h"
 #include "grid/formats.h"
@@ -42,8 +41,8 @@ struct RF_SETTINGS_TYPE {
   int max_hyetograph_points = 100;
 
   std::vector<RF_POINT_TYPE> points;
+  std::vector<std::string> polygonLayers, triangleLayers;
   std::vector<CURVE_TYPE> hyetographs;  // all with the same times
-  std::vector<ControlLine> lines;       // they also name the polygons or triangles
 };
 RF_SETTINGS_TYPE readRainfallFile(const std::string& name);
 

@@ -5,7 +5,6 @@
 
 #include "common/files/run.h"
 #include "common/geometry/measures.h"
-#include "common/gis/spatial_database.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -17,11 +16,6 @@ namespace vortan::cellmorph {
 namespace {
 
 using Corners = std::array<std::int32_t, 3>;  // numbers of rainfall points, from 0
-
-struct TriangleLayers {
-  const std::vector<RF_POINT_TYPE>& points;
-  std::vector<Corners> triangles;
-};
 
 std::int32_t pointAtCorner(const std::vector<RF_POINT_TYPE>& points, Point corner) {
   constexpr float snapped = 0.001F;
@@ -37,33 +31,23 @@ std::int32_t pointAtCorner(const std::vector<RF_POINT_TYPE>& points, Point corne
   return static_cast<std::int32_t>(nearest);
 }
 
-void readTriangles(TriangleLayers& layers, ControlLine& line) {
-  constexpr std::size_t cornersOfRing = 4;  // the first one again at the end
-  FeatureReader layer(line.inputName(), rainPolygonMessages);
-  while (layer.next("R")) {
-    if (layer.points().size() != cornersOfRing)
-      failRun("ERROR - Polygon object is not a triangle.");
-    Corners& corners = layers.triangles.emplace_back();
-    for (std::size_t k = 0; k < corners.size(); ++k)
-      corners[k] = pointAtCorner(layers.points, layer.points()[k]);
-  }
-  layer.close();
-}
-
-constexpr Command<TriangleLayers> commands[] = {
-    {"Spatial Database", command::spatialDatabase},
-    {"Read GIS RF Triangle", readTriangles},
-};
-
 std::vector<Corners> rf_read_triangles(const RF_SETTINGS_TYPE& rain) {
-  printLine("Allocating array for storing distances.");
-  printLine("   Done.");
-  printLine("Searching rainfall control file for triangles: ", rain.lines[0].file());
-  TriangleLayers layers{rain.points, {}};
-  for (ControlLine line : rain.lines) line.apply(commands, layers);
-  if (layers.triangles.empty()) failRun("ERROR - No rainfall triangles found.");
+  constexpr std::size_t cornersOfRing = 4;  // the first one again at the end
+  std::vector<Corners> triangles;
+  for (const std::string& name : rain.triangleLayers) {
+    FeatureReader layer(name, rainPolygonMessages);
+    while (layer.next("R")) {
+      if (layer.points().size() != cornersOfRing)
+        failRun("ERROR - Polygon object is not a triangle.");
+      Corners& corners = triangles.emplace_back();
+      for (std::size_t k = 0; k < corners.size(); ++k)
+        corners[k] = pointAtCorner(rain.points, layer.points()[k]);
+    }
+    layer.close();
+  }
+  if (triangles.empty()) failRun("ERROR - No rainfall triangles found.");
   printLine("\n Finished reading rainfall polygons.");
-  return std::move(layers.triangles);
+  return triangles;
 }
 
 // Twice the area, positive when the corners run counter-clockwise.
@@ -140,6 +124,8 @@ RainfallShares sharesByTriangle(const Settings& run, const RF_SETTINGS_TYPE& rai
   RainfallShares result{.perCell = 3};
   result.shares.assign(static_cast<std::size_t>(3 * grid.cellCount()), {});
   result.gauges = rf_match_hyetographs(rain);
+  printLine("Allocating array for storing distances.\n   Done.");
+  printLine("Searching rainfall control file for triangles: ", run.inputs[0].file());
   const std::vector<Corners> triangles = rf_read_triangles(rain);
   GridCells numbers = rf_tin_factors(rain, grid, triangles, result);
   printLine("   Done.");
