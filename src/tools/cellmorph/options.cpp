@@ -67,7 +67,7 @@ void announce(Settings&, CommandLine& line) {
 
 void checkFreeboard(Settings& settings, CommandLine& line) {
   printLine("\nCHECK - Free boarding specified, use IDW interporation.");
-  if (settings.freeboard < 0.0F) failRunAtOnce("ERROR - Freeboard can not be less than 0.");
+  if (!(settings.freeboard >= 0.0F)) failRunAtOnce("ERROR - Freeboard can not be less than 0.");
   useIdw(settings, line);
 }
 

@@ -135,8 +135,10 @@ GridCells byDistance(const Settings& settings, const Grid& levels, const CellFla
   printLine("\nInterpolating IDW results to DEM - Row:");
   WetGround wet = levelsByDistance(levels, extended, ground);
   std::int64_t most = 1000;
-  if (settings.bufferDistance)
-    most = static_cast<std::int64_t>(double{*settings.bufferDistance} / ground.dx) + 1;
+  if (settings.bufferDistance) {
+    const auto cells = static_cast<double>(ground.cellCount());  // no way is longer
+    most = static_cast<std::int64_t>(std::min(*settings.bufferDistance / ground.dx, cells)) + 1;
+  }
   printLine("\nExtending extent outward, maximum number of iterations: ", strFromInt(most));
   // All layers of a netCDF file have the same cells.
   const bool isNetcdf = settings.outputFormat->code == GRID_FORMAT_NC;
