@@ -93,6 +93,18 @@ TEST_F(CellmorphRainfall, FollowsNearGauges) {
   EXPECT_EQ(total(), "12 12 16|12 14 16");
 }
 
+TEST_F(CellmorphRainfall, AddsUpOverManySteps) {
+  std::string drizzle = "Hour,mm\n";
+  for (int step = 0; step < 1000; ++step) drizzle += std::to_string(step) + ",0.1\n";
+  for (const char* name : {"a.csv", "b.csv"}) folder.write(name, drizzle);
+  ASSERT_EQ(
+      runFile("RF Interpolation Method == IDW\nMaximum Points in Hyetograph == 1000\n", {"-nc"})
+          .status,
+      0);
+  EXPECT_EQ(rowsOf("NETCDF:" + folder.path("rain.nc") + ":total_rainfall_depth"),
+            "100 100 100|100 100 100");
+}
+
 TEST_F(CellmorphRainfall, IsMissedWhereTheGridLiesElsewhere) {
   const ProgramResult result =
       runFile("RF Interpolation Method == IDW\nIDW Max Distance == 9\nRF Grid Origin == 900, 0\n");

@@ -115,7 +115,7 @@ constexpr std::size_t stepsTogether = 8;
 
 // The rain of the steps from `first` on, one for each grid. It is added to the total as well.
 void fillSteps(const RainfallShares& shares, const std::vector<CURVE_TYPE>& hyetographs,
-               std::size_t first, std::span<GridCells> depths, GridCells& total) {
+               std::size_t first, std::span<GridCells> depths, std::vector<double>& total) {
   std::vector<std::array<double, stepsTogether>> rain(shares.gauges.size());
   for (std::size_t g = 0; g < rain.size(); ++g) {
     const auto [hyetograph, f1, f2] = shares.gauges[g];
@@ -135,7 +135,7 @@ void fillSteps(const RainfallShares& shares, const std::vector<CURVE_TYPE>& hyet
       for (std::size_t s = 0; s < depths.size(); ++s) {
         const float depth = weights == 0 ? noValue : static_cast<float>(sums[s] / weights);
         depths[s][cell] = depth;
-        if (hasValue(depth)) total[cell] += depth;
+        if (hasValue(depth)) total[cell] += static_cast<double>(depth);
       }
     }
   });
@@ -151,7 +151,7 @@ void run(const Settings& settings) {
   const GridHeader grid = headerOf(rain);
   Outputs outputs(settings, rain, grid);
   announceMemory("rainfall depth and cumulative rainfall depth.", grid.cellCount() / 125);
-  GridCells total(static_cast<std::size_t>(grid.cellCount()), 0.0F);
+  std::vector<double> total(static_cast<std::size_t>(grid.cellCount()));
   // Stays empty for now.
   OutputText index(pathStripExtension(name) + "_index.csv", unlessItBegins(""));
   const RainfallShares shares = sharesOf(outputs.run(), rain, grid);
@@ -173,7 +173,9 @@ void run(const Settings& settings) {
     outputs.writeStep(static_cast<std::int64_t>(step) + 1, times[step], texts[step], depths[place]);
   }
   index.close();
-  outputs.writeTotal(total);
+  std::ranges::transform(total, depths[0].begin(),
+                         [](double depth) { return static_cast<float>(depth); });
+  outputs.writeTotal(depths[0]);
 }
 
 }  // namespace
