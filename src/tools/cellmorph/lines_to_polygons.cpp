@@ -12,6 +12,7 @@
 #include "common/text/numbers.h"
 #include "host/console.h"
 #include "tools/cellmorph/breakline_layers.h"
+#include "tools/cellmorph/inputs.h"
 #include "tools/cellmorph/operations.h"
 #include "tools/cellmorph/run_files.h"
 
@@ -110,6 +111,7 @@ Strip stripAlong(std::span<const Point> line, float width, const ElevationPoints
 
 void run(const Settings& settings) {
   printLine("\nProcessing -linetoregion option... ");
+  requireOneGrid(settings);
   FeatureReader lines(settings.breaklineLayer);
   lines.get_layer_projection();
   FeatureReader pointLayer(settings.breaklinePointLayer);

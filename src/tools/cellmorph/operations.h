@@ -42,8 +42,8 @@ struct GridNames {
 struct Operation {
   void (*run)(const Settings& settings);
   void (*check)(Settings& settings) = nullptr;  // before files are looked for
-  // How many inputs it uses. first: further ones have no effect. one: run sees to them. each: one
-  // by one, so a missing one doesn't stop it.
+  // Which inputs it uses. With none and first, a WARNING names the others; with one, run itself
+  // sees to them. each: one by one, and it goes on after a missing one.
   enum Inputs { none, first, one, each, two, any };
   Inputs inputs = one;
   std::optional<GridNames> grids = {};  // nothing: it writes none

@@ -137,8 +137,8 @@ std::string numberedFile(std::string_view text, std::size_t number, std::string_
 }
 
 void warnOfUnused(const Operation& operation, const Names& inputs) {
-  const std::size_t used = operation.inputs;
-  if (used > 1 || inputs.size() <= used) return;
+  const std::size_t used = operation.inputs == Operation::first ? 1 : 0;
+  if (operation.inputs > Operation::first || inputs.size() <= used) return;
   msgWrite(1, "WARNING - This operation doesn't use all inputs. Without effect:");
   for (const DataName& input : std::span(inputs).subspan(used)) printLine("  ", input.text());
 }
