@@ -92,5 +92,11 @@ bool readMeasures(std::string_view text, Reals&... values) {
 // Programs with German or French settings write "1,5 2,5", which would be four values. The line
 // with points in place of such commas, when blanks part at least `values` words in it; else "".
 std::string withDecimalPoints(std::string_view line, std::int64_t values);
+// As readFree, for the numbers of a table's row, which may have such commas.
+template <typename... Reals>
+bool readColumns(std::string_view row, Reals&... values) {
+  const std::string withPoints = withDecimalPoints(row, sizeof...(values));
+  return (!withPoints.empty() && readFree(withPoints, values...)) || readFree(row, values...);
+}
 
 }  // namespace vortan

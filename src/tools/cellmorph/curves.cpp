@@ -33,7 +33,7 @@ CURVE_TYPE readCurve(const std::string& name, const std::string& file, int maxpo
   for (const std::string& row : rowsOf(file)) {
     if (std::ssize(curve.x) >= maxpoints) failRun(words.tooMany, words.tooManyHint);
     float x = NAN, y = NAN;  // an empty value is none
-    if (!readFree(row, x, y) || !std::isfinite(x) || !std::isfinite(y))
+    if (!readColumns(row, x, y) || !std::isfinite(x) || !std::isfinite(y))
       failRun(words.unreadable, joined("\n", row, "\n"));
     curve.x.push_back(x);
     curve.y.push_back(y);

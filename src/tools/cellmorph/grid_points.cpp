@@ -34,12 +34,6 @@ std::size_t countLines(FileUnit& file) {
   return count;
 }
 
-bool readPoint(std::string_view row, XyzPoint& point) {
-  const std::string withPoints = withDecimalPoints(row, 3);
-  return readFree(withPoints.empty() ? row : withPoints, point.x, point.y, point.z) &&
-         point.isPlace();
-}
-
 Points readPoints(const std::string& name) {
   printLine("\nOpening input .xyz file: ", name);
   InputText file(name);
@@ -53,7 +47,8 @@ Points readPoints(const std::string& name) {
   file->rewind();
   printLine("   Done.");
   const std::size_t good = readRows(*file, count, [&](std::size_t i, std::string_view row) {
-    return strIsBlank(row) || readPoint(row, points[i]);
+    XyzPoint& point = points[i];
+    return strIsBlank(row) || (readColumns(row, point.x, point.y, point.z) && point.isPlace());
   });
   if (good < count)
     failRun(joined("ERROR - Reading line number in .xyz file:", " ",
