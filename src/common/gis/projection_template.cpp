@@ -3,6 +3,7 @@
 #include "common/files/paths.h"
 #include "common/files/run.h"
 #include "common/files/text_files.h"
+#include "common/gis/mi.h"
 #include "common/gis/mif.h"
 #include "common/gis/projection.h"
 #include "common/messages/messages.h"
@@ -21,6 +22,8 @@ void takeCoordSys(const std::string& file) {
   const std::string line = mifFindCoordSysLine(*mif);
   mif.close();
   if (line.empty()) failRun(joined("ERROR - Unable to find CoordSys line in ", file));
+  Box bounds;
+  miReadBounds(line, bounds);  // layers would copy what nobody can read
   printLine("\nmif Projection: ", line);
   gisSettings().output = {.coordSys = line};
 }

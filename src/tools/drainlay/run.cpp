@@ -3,12 +3,10 @@
 
 #include <vector>
 
-#include "common/files/command_line.h"
 #include "common/files/output_file.h"
 #include "common/files/paths.h"
-#include "common/files/questions.h"
 #include "common/files/registry.h"
-#include "common/gis/projection_template.h"
+#include "common/gis/layer_settings.h"
 #include "common/messages/messages.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -19,29 +17,11 @@
 namespace vortan::drainlay {
 namespace {
 
-struct Settings {
-  bool mifOutput = false, shpOutput = false;
-  std::string input;
-};
-
 using namespace option;
-constexpr Option<Settings> options[] = {
-    {"shp", set<&Settings::shpOutput>},
-    {"mif", set<&Settings::mifOutput>},
+constexpr Option<LayerSettings> options[] = {
+    {"shp", set<&LayerSettings::toShapefile>},
+    {"mif", set<&LayerSettings::toMif>},
 };
-
-Settings readOptions(const Arguments& arguments) {
-  Settings settings;
-  for (CommandLine line(arguments); line.next();) {
-    if (!line.isOption())
-      takeInputName(settings.input, line.argument());
-    else if (line.apply(options, settings) != OptionResult::applied)
-      failRun(joined("ERROR - Unknown option: ", line.argument()));
-  }
-  if (settings.mifOutput && settings.shpOutput)
-    failRun("ERROR - Both mif and shp outputs specified, please use only one.");
-  return settings;
-}
 
 // Every conduit, weir and orifice has a cross-section.
 void checkCounts(const SwmmModel& model) {
@@ -101,12 +81,8 @@ void run(const Arguments& arguments) {
     print(usageText);
     finishRun(false);
   }
-  Settings settings = readOptions(arguments);
-  settings.input =
-      settleInput(settings.input, {.question = "Please enter the .inp file", .extension = ".inp"});
-  if (settings.mifOutput || settings.shpOutput)
-    takeProjectionBeside(settings.input, settings.mifOutput ? GisFormat::mif : GisFormat::shapefile,
-                         MissingTemplate::endsTheRun);
+  const LayerSettings settings = readLayerSettings(
+      arguments, options, {.question = "Please enter the .inp file", .extension = ".inp"});
 
   const SwmmFile file(settings.input);
   SwmmModel model(file);
@@ -114,7 +90,7 @@ void run(const Arguments& arguments) {
   Conversion conversion = {.model = model,
                            .folder = pathFolder(settings.input),
                            .inputName = pathFileName(settings.input),
-                           .extension = settings.mifOutput ? ".mif" : ".shp"};
+                           .extension = settings.extension()};
   giveIds(model);
   OutputSet outputs;  // layers name the tables: all replace older ones, or none does
   if (file.has("CONDUITS") || file.has("WEIRS") || file.has("ORIFICES")) writeLinks(conversion);
