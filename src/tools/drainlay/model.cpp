@@ -231,9 +231,10 @@ SwmmModel::SwmmModel(const SwmmFile& file) {
   findTransects(*this);
   for (const SWMM_XSECTION_TYPE& section : xsections)
     if (!hasSize(section)) withoutSize.push_back(section.link);
+  // SWMM ignores those below the invert, as 0 is where offsets are elevations.
   for (const SWMM_CONDUIT_TYPE& conduit : conduits)
-    if (levelAt(conduit.node1, conduit.inOffset) != invertOf(conduit.node1) ||
-        levelAt(conduit.node2, conduit.outOffset) != invertOf(conduit.node2))
+    if (levelAt(conduit.node1, conduit.inOffset) > invertOf(conduit.node1) ||
+        levelAt(conduit.node2, conduit.outOffset) > invertOf(conduit.node2))
       withOffsets.push_back(conduit.name);
 }
 

@@ -144,7 +144,7 @@ TEST_F(DrainlayLinks, AreCheckedForWhatTheModelLacks) {
        "[XSECTIONS]\nC1 CIRCULAR 1\nC2 CIRCULAR 1\nC3 CIRCULAR 1\n",
        "\nCHECK - Offsets of conduits are not converted: C1, C3\n"},
       {"[OPTIONS]\nLINK_OFFSETS ELEVATION\n"
-       "[CONDUITS]\nC1 A B 9 0.013 10 8.5\nC2 A B 9 0.013 10 8\nC3 A B 9 0.013 * *\n"
+       "[CONDUITS]\nC1 A B 9 0.013 10 8.5\nC2 A B 9 0.013 10 8\nC3 A B 9 0.013 * 0\n"
        "[XSECTIONS]\nC1 CIRCULAR 1\nC2 CIRCULAR 1\nC3 CIRCULAR 1\n",
        "\nCHECK - Offsets of conduits are not converted: C1\n"},
       {"[CONDUITS]\nC1 A B 9 0.013\nC2 A B 9 0.013\nC3 A B 9 0.013\nC4 A B 9 0.013\n"
