@@ -277,7 +277,7 @@ const Command commands[] = {
     {"RowsOfAWildcard",
      twoTables,
      "stormseries",
-     {"-b", "-rows", "-csv", "*.csv"},
+     {"-b", "-rows", "-csv", "*"},
      "",
      {"a.csv.csv", "b.csv.csv", "stormseries.log"}},
     {"TrianglesAfterAQuestion",

@@ -45,7 +45,7 @@ std::string peakTableName(const std::string& input) {
 }
 
 std::vector<std::string> outputNamesOf(const SERIES_OPTIONS& options, const std::string& input) {
-  std::vector<std::string> names = {peakTableName(input)};
+  std::vector<std::string> names = {std::string(logName), peakTableName(input)};
   for (const char* suffix : {"", "_tot", "_loc"})
     names.push_back(joined(outputStem(options, input), suffix, outputExtension(options)));
   return names;

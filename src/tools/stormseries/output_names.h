@@ -1,4 +1,4 @@
-// The names of the tables that a storm is written to.
+// The names of what a run writes: its log, and the tables of each storm.
 #pragma once
 
 #include <string>
@@ -14,6 +14,8 @@ struct StormOutputs {
   std::string total;
   std::string local;
 };
+
+inline constexpr std::string_view logName = "stormseries.log";  // of the run
 
 // Names the outputs of the file's current storm and prints them.
 StormOutputs nameOutputs(const HydrologyFile& file);

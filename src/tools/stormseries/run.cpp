@@ -113,7 +113,7 @@ void run(const Arguments& arguments) {
   const SERIES_OPTIONS options = readOptions(arguments);
   // The outputs go elsewhere, so a folder that takes no log holds nothing up.
   FileUnit log;
-  const bool hasLog = log.open("stormseries.log", FileUnit::Access::replace);
+  const bool hasLog = log.open(logName, FileUnit::Access::replace);
   Conversion conversion = {options, modelOf(options.inputModel),
                            hasLog && options.logDetail ? &log : nullptr};
   for (const auto& group : findInputs(conversion)) {
@@ -122,7 +122,7 @@ void run(const Arguments& arguments) {
       conversion.inputs.convert(name, [&] { convertFile(conversion, name); });
   }
   const bool isLogged = hasLog && log.close();
-  if (options.logDetail && !isLogged) conversion.inputs.note("stormseries.log", log.error());
+  if (options.logDetail && !isLogged) conversion.inputs.note(logName, log.error());
   conversion.inputs.finish(options.batch, "\n Finished.");
 }
 
