@@ -114,11 +114,15 @@ void writePrjFile(const std::string& grid, const GridProjection& projection) {
   const std::string name = pathStripExtension(grid) + ".prj";
   // Some programs refuse shifts. Those of registered systems are known.
   const std::string text = projection.code > 0 ? prjTextOf(projection) : wktOf(projection);
+  const std::string older = findExactFile(name);
   if (!strIsBlank(text)) {
+    if (!older.empty() && strTrim(readPrjFile(older)) != strTrim(text))
+      msgWrite(
+          1, joined("WARNING - ", name, " held another projection. It is now that of ", grid, "."));
     OutputText file = OutputText::claimed(name);
     file->writeLine(strTrim(text));
     file.close();
-  } else if (!findExactFile(name).empty()) {
+  } else if (!older.empty()) {
     msgWrite(1, joined("WARNING - ", grid, " has no projection, but an older ", name, " stays."),
              "          Programs take it for that of the grid.");
   }

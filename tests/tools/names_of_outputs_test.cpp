@@ -187,6 +187,26 @@ void floodStudy(const TemporaryFolder& folder) {
                "Read Result % 1 == a.asc\n");
 }
 
+// Files whose names differ from those of outputs by a number or an extension alone.
+void gridsBesideOthers(const TemporaryFolder& folder) {
+  const auto convert = [&](const char* grid, const char* output) {
+    ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-conv", grid, "-out", output}).status, 0);
+  };
+  folder.write("d.asc", asciiGrid({"1"}));
+  folder.write("d_2.asc", asciiGrid({"2"}));
+  folder.write("a.asc", asciiGrid({"3"}));
+  convert("a.asc", "d.flt");
+  convert("a.asc", "a.nc >> depth");
+  convert("a.asc", "a_2.gpkg");
+  folder.write("a.hdr", "ENVI\n");
+}
+
+void surveyedWeir(const TemporaryFolder& folder) {
+  example("creek.12da")(folder);
+  writeLines(folder, "Header");
+  folder.write("Weir.csv", "Distance,Level\n0,7\n");
+}
+
 Names shapefile(const std::string& stem) {
   return {stem + ".dbf", stem + ".prj", stem + ".shp", stem + ".shx"};
 }
@@ -234,6 +254,37 @@ const Command commands[] = {
           {"gauges.gpkg >> gauges_P"}),
     study("LayersThatAreInAGeoPackageAlready", {"-conv-gis", "-gpkg", "roads*.gpkg"},
           {"roads_conv.gpkg >> roads_conv_L"}),
+    {"CopyBesideGridsWithNumbers",
+     gridsBesideOthers,
+     "cellmorph",
+     {"-b", "-conv", "-asc", "d.flt", "d.asc", "d_2.asc"},
+     "",
+     {"d_2_conv.asc", "d_3.asc"}},
+    {"CopyBesideAGeoPackageWithANumber",
+     gridsBesideOthers,
+     "cellmorph",
+     {"-b", "-conv", "-gpkg", "a.asc", "a_?.gpkg"},
+     "",
+     {"a.gpkg >> a", "a_2_conv.gpkg >> a_2_conv"}},
+    {"CopyBesideResultsOfAModel",
+     gridsBesideOthers,
+     "cellmorph",
+     {"-b", "-conv", "-nc", "a.asc"},
+     "",
+     {"a_2.nc"}},
+    {"CopyBesideTheHeaderOfAPhoto",
+     gridsBesideOthers,
+     "cellmorph",
+     {"-b", "-conv", "-flt", "a.asc"},
+     "",
+     {"a_2.flt", "a_2.hdr"}},
+    {"SectionsBesideASurvey",
+     surveyedWeir,
+     "stringlay",
+     {"-b", "-mif", "-xs", "creek.12da"},
+     "",
+     {"Left bank.csv", "Right bank.csv", "Weir_2.csv", "creek.mid", "creek.mif", "creek_Pts.mid",
+      "creek_Pts.mif"}},
     {"StringsBesideAnotherShapefile",
      surveyBesideLines,
      "stringlay",

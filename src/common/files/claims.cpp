@@ -21,9 +21,10 @@ struct Names {
 Names names;
 
 // Files that are written with others bear the name of the main one.
+constexpr std::pair<std::string_view, std::string_view> companions[] = {
+    {".mid", ".mif"}, {".dbf", ".shp"}, {".shx", ".shp"}, {".hdr", ".flt"}};
+
 std::string mainFile(std::string_view file) {
-  constexpr std::pair<std::string_view, std::string_view> companions[] = {
-      {".mid", ".mif"}, {".dbf", ".shp"}, {".shx", ".shp"}, {".hdr", ".flt"}};
   for (const auto& [extension, main] : companions)
     if (file.ends_with(extension))
       return joined(file.substr(0, file.size() - extension.size()), main);
@@ -32,6 +33,19 @@ std::string mainFile(std::string_view file) {
 
 std::string placeOfFile(std::string_view file) {
   return pathCanonical(pathNativeSeparators(mainFile(file)));
+}
+
+// One that stands alone isn't of an earlier run: a table "town.dbf", or "photo.hdr" of another
+// format. "" when there is none.
+std::string loneCompanion(const std::string& file) {
+  for (const auto& [extension, main] : companions) {
+    if (!file.ends_with(main)) continue;
+    if (!findExactFile(file).empty()) return "";
+    const std::string found =
+        findExactFile(joined(file.substr(0, file.size() - main.size()), extension));
+    if (!found.empty()) return found;
+  }
+  return "";
 }
 
 // A table, or a file. Names that come from data may look like a wrong name of a layer.
@@ -86,7 +100,12 @@ std::string whyItStays(const DataName& output, const std::string& place, const K
   if (names.outputs.contains(place)) return joined("This run has already written \"", name, "\".");
   const bool isTyped = names.typed.contains(place);
   if (!isTyped && names.inputs.contains(place)) return joined("This run reads \"", name, "\".");
-  if (!keeps || (isTyped && output.layer.empty())) return "";
+  if (output.layer.empty()) {
+    if (isTyped) return "";
+    const std::string other = loneCompanion(name);
+    if (!other.empty()) return joined("\"", other, "\" isn't part of an earlier result.");
+  }
+  if (!keeps) return "";
   const std::string reason = keeps(name);
   return reason.empty() ? "" : joined("\"", name, "\" ", reason, ".");
 }
@@ -128,10 +147,13 @@ std::string claimOutputName(std::string_view name, const KeepRule& keeps) {
     place = placeOf(free);
   }
   names.outputs.insert(std::move(place));
-  if (!reason.empty())
-    msgWrite(1, joined("WARNING - ", reason),
-             joined("          Writing \"", textOf(free), "\" in its place."));
-  return textOf(free);
+  const std::string given = textOf(free);
+  if (reason.empty()) return given;
+  const bool isThere = free.layer.empty() && !findExactFile(given).empty();
+  msgWrite(1, joined("WARNING - ", reason),
+           joined("          Writing \"", given, "\" in its place",
+                  isThere ? ", over an older file of that name." : "."));
+  return given;
 }
 
 bool isTypedByLayer(std::string_view file) {
@@ -155,13 +177,15 @@ bool OwnNames::holdAsMade(const DataName& name, bool hasNumber) const {
   });
 }
 
-bool OwnNames::hold(const DataName& name) const {
+bool OwnNames::hold(const DataName& name, bool isTyped) const {
   if (holdAsMade(name, false)) return true;
+  if (isTyped) return false;
   DataName plain = name;
-  // A file of layers that gets a number keeps the names of its layers.
-  if (name.isWholeFile) plain = DataName(name.file(), "");
+  // A netCDF file that gets a number keeps the names of its layers.
+  const bool isFile = name.isWholeFile && name.format() == ".nc";
+  if (isFile) plain = DataName(name.file(), "");
   if (!takeOff(lastPart(plain), "_#")) return false;
-  if (name.isWholeFile) plain = plain.file();
+  if (isFile) plain = plain.file();
   return holdAsMade(plain, true) && !findExactFile(plain.file()).empty();
 }
 

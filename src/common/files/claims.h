@@ -53,7 +53,8 @@ class OwnNames {
   explicit OwnNames(std::vector<std::string_view> endings = {""}) : endings_(std::move(endings)) {}
 
   void add(const DataName& name, bool isTyped = false);
-  bool hold(const DataName& name) const;
+  // A typed name with a number may as well be that of the user's own file.
+  bool hold(const DataName& name, bool isTyped = false) const;
 
  private:
   bool holdAsMade(const DataName& name, bool hasNumber) const;

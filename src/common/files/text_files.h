@@ -10,6 +10,7 @@
 #pragma once
 
 #include <string_view>
+#include <vector>
 
 #include "common/files/claims.h"
 #include "common/files/file_unit.h"
@@ -37,6 +38,9 @@ class TextFile {
 struct InputText : TextFile {
   explicit InputText(std::string_view name) : TextFile("I ", name) {}
 };
+
+// A KeepRule for tables: what an earlier run has written begins with one of these, or is empty.
+KeepRule unlessItBegins(std::vector<std::string_view> texts);
 
 // Takes another name when this run has written a file of that name already.
 class OutputText : public TextFile {

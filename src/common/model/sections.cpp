@@ -51,11 +51,11 @@ void SectionLayer::write() const {
 }
 
 SectionTable claimSectionTable(std::string_view folder, std::string_view name,
-                               std::string_view layer) {
+                               std::vector<std::string_view> beginnings, std::string_view layer) {
   std::string source(strTrim(name));
   if (pathExtension(source) != ".csv") source += ".csv";
   SectionTable table;
-  table.file = claimOutputName(joined(folder, source));
+  table.file = claimOutputName(joined(folder, source), unlessItBegins(std::move(beginnings)));
   table.source = layer.empty() ? joined(pathFolder(source), pathFileName(table.file))
                                : pathRelative(layer, table.file);
   std::ranges::replace(table.source, '/', '\\');

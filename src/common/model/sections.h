@@ -3,7 +3,7 @@
 //
 //   SectionLayer layer(layerName);
 //   for (...) {
-//     const SectionTable table = claimSectionTable(pathFolder(layerName), "XS1");
+//     const SectionTable table = claimSectionTable(pathFolder(layerName), "XS1", {R"("X","Z")"});
 //     writeSectionTable(table.file, R"("X","Z")", points.size(),
 //                       [&](std::string& row, std::size_t i) { ... });
 //     layer.add({.Source = table.source, .Type = "XZ"}, line);
@@ -65,9 +65,10 @@ struct SectionTable {
 };
 // The name may begin with folders, which are made when the table is written: names that come from
 // data go through asFileName first. Where its extension isn't .csv, that is added; "_2" as well
-// when this run has a table of that name. The layer's own name is needed where it lies in another
-// folder.
+// when this run has a table of that name, or when one begins otherwise: somebody has surveyed it.
+// The layer's own name is needed where it lies in another folder.
 SectionTable claimSectionTable(std::string_view folder, std::string_view name,
+                               std::vector<std::string_view> beginnings,
                                std::string_view layer = {});
 
 // Where many are written, put an OutputSet around them: it is many times faster when they replace

@@ -97,7 +97,7 @@ OwnOutputs::OwnOutputs(const Settings& settings, const Names& inputs)
 
 bool OwnOutputs::hold(const DataName& found, bool isTyped) const {
   if (isTyped && !typed_.empty() && found == typed_) return false;  // a running maximum
-  if (names_.hold(found)) return true;
+  if (names_.hold(found, isTyped)) return true;
   // A wildcard finds the file, which may hold further grids only.
   return !found.layer.empty() && files_.hold({found.file(), ""}) && !gridHasLayer(found);
 }

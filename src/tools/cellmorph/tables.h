@@ -8,9 +8,6 @@
 
 namespace vortan::cellmorph {
 
-// A KeepRule: what an earlier run has written begins so. "" means that it is empty.
-KeepRule unlessItBegins(std::string_view text);
-
 struct OutputTable : OutputText {
   // Earlier runs may have added other columns behind these.
   OutputTable(std::string_view name, std::string_view columns, std::string_view more = {});

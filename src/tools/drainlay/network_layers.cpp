@@ -73,8 +73,8 @@ std::size_t nameMatrices(const Conversion& conversion) {
   for (SWMM_ORIFICE_TYPE& orifice : conversion.model.orifices) {
     if (!orifice.isBottom() || !missingEnd(conversion.model, orifice).empty()) continue;
     const std::string stem = joined("matrix_flow/", asFileName(orifice.name));
-    orifice.flows = claimSectionTable(conversion.folder, stem + "_Q");
-    orifice.areas = claimSectionTable(conversion.folder, stem + "_A");
+    orifice.flows = claimSectionTable(conversion.folder, stem + "_Q", {"! "});
+    orifice.areas = claimSectionTable(conversion.folder, stem + "_A", {"! "});
     longest = std::max(longest, orifice.inletType().size());
   }
   return longest;

@@ -46,7 +46,9 @@ SectionLayer writeTables(Conversion& conversion, const std::string& layerName,
   const std::string folder = conversion.makeSectionFolder();
   SectionLayer layer(layerName);
   for (const Section& section : sections) {
-    const SectionTable table = claimSectionTable(folder, asFileName(section.name));
+    // Its shape may have changed since the last run.
+    const SectionTable table =
+        claimSectionTable(folder, asFileName(section.name), {"X, Z", "H, W", "! "});
     writeSectionTable(table.file, section.heading, section.rows.size(),
                       [&](std::string& text, std::size_t i) {
                         for (std::size_t k = 0; k < section.columns; ++k)

@@ -55,7 +55,8 @@ Layers openLayers(const std::string& input, std::string_view extension) {
 // The result is the table's name in the layer of the surface lines.
 std::string writeTable(const std::string& folder, const Profile& profile) {
   const std::vector<ProfilePoint>& points = profile.points;
-  const SectionTable table = claimSectionTable(folder, asFileName(profile.section->name()));
+  const SectionTable table =
+      claimSectionTable(folder, asFileName(profile.section->name()), {R"("X","Z")"});
   const bool hasRoughness = !profile.section->roughness.empty();
   writeSectionTable(table.file, hasRoughness ? R"("X","Z","N")" : R"("X","Z")", points.size(),
                     [&](std::string& row, std::size_t i) {

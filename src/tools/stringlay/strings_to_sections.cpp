@@ -35,14 +35,14 @@ std::string tableName(std::string_view given) {
 // Vertices without a height have no row.
 std::string writeTable(const D12_STRINGS& strings, const D12_OBJECT_TYPE& string,
                        std::string_view name, const std::string& layer) {
+  std::string heading;
+  appendQuoted(heading, joined("!", name));
   const SectionTable table =
-      claimSectionTable(pathFolder(strings.fileName), tableName(name), layer);
+      claimSectionTable(pathFolder(strings.fileName), tableName(name), {heading}, layer);
   const std::vector<double> chainages = chainagesAlong(strings.placesOf(string));
   std::vector<std::size_t> rows;
   for (std::size_t i = 0; i < chainages.size(); ++i)
     if (strings.hasHeight(string.begin + i)) rows.push_back(i);
-  std::string heading;
-  appendQuoted(heading, joined("!", name));
   writeSectionTable(table.file, heading + "\n\"X\",\"Z\"", rows.size(),
                     [&](std::string& row, std::size_t i) {
                       appendFixed(row, chainages[rows[i]], 12, 3);

@@ -22,7 +22,7 @@ TEST(SectionTables, KeepNamesOfTheirOwn) {
       {"csv/Main_12.3", "csv\\Main_12.3_2.csv", "csv/Main_12.3_2.csv"},
   };
   for (const auto& c : cases) {
-    const SectionTable table = claimSectionTable(folder.path(), c.name);
+    const SectionTable table = claimSectionTable(folder.path(), c.name, {});
     EXPECT_EQ(table.source, c.source);
     writeSectionTable(table.file, c.name, 2, [](std::string& row, std::size_t i) {
       appendFixed(row, static_cast<double>(i), 6, 1);

@@ -66,7 +66,8 @@ void nameTables(RiverLines& lines, const std::vector<std::string>& folders) {
                "    Cross-section number  = " + strFromInt(number));
       continue;
     }
-    const SectionTable table = claimSectionTable(folders[section.file_index], name);
+    const SectionTable table =
+        claimSectionTable(folders[section.file_index], name, {R"("Chainage","Z")"});
     section.attributes.Source = table.source;
     section.tableFile = table.file;
   }

@@ -153,7 +153,7 @@ void run(const Settings& settings) {
   announceMemory("rainfall depth and cumulative rainfall depth.", grid.cellCount() / 125);
   std::vector<double> total(static_cast<std::size_t>(grid.cellCount()));
   // Stays empty for now.
-  OutputText index(pathStripExtension(name) + "_index.csv", unlessItBegins(""));
+  OutputText index(pathStripExtension(name) + "_index.csv", unlessItBegins({}));
   const RainfallShares shares = sharesOf(outputs.run(), rain, grid);
   if (shares.gauges.empty()) failRun("ERROR - No rainfall points or polygons found.");
   if (std::ranges::all_of(shares.shares, [](const auto& share) { return share.weight == 0; }))
