@@ -251,7 +251,9 @@ TEST(Stringlay, KeepsFilesOfOtherPrograms) {
   runAll();
   EXPECT_EQ(folder.names(), names);
   const ProgramResult run = runIn(folder, "stringlay", {"-zln", "a.mif"});
-  EXPECT_TRUE(run.printed("\n          Writing \"a_2.12da\" in its place.\n")) << run.output;
+  EXPECT_TRUE(run.printed(
+      "\n          Writing \"a_2.12da\" in its place, over an older file of that name.\n"))
+      << run.output;
 }
 
 // Against a search through all points. They lie on a fine raster around a few places, so that many

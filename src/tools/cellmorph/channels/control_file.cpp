@@ -10,6 +10,7 @@
 #include "host/console.h"
 #include "tools/cellmorph/channels/channels.h"
 #include "tools/cellmorph/operations.h"
+#include "tools/cellmorph/run_files.h"
 
 namespace vortan::cellmorph {
 namespace {
@@ -213,6 +214,6 @@ void run(const Settings& settings) {
 
 }  // namespace
 
-constexpr Operation operations::channels = {.run = run};
+constexpr Operation operations::channels = {.run = run, .check = ignoreOutputName};
 
 }  // namespace vortan::cellmorph

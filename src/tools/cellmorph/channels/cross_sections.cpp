@@ -10,6 +10,7 @@
 #include "host/console.h"
 #include "tools/cellmorph/channels/channels.h"
 #include "tools/cellmorph/operations.h"
+#include "tools/cellmorph/run_files.h"
 
 namespace vortan::cellmorph {
 namespace {
@@ -31,6 +32,7 @@ int formatOfMaterials(const std::string& name) {
 }
 
 void check(Settings& settings) {
+  ignoreOutputName(settings);
   if (!settings.defaultN) return;
   const float material = *settings.defaultN;
   if (settings.materialFiles.empty())
