@@ -28,6 +28,7 @@ constexpr int none = -1;
 
 // The shortest number within the distance: it undoes the rounding of numbers that were worked out.
 double shortestNear(double value, double distance) {
+  if (std::abs(value) <= distance) return 0;
   for (int digits = 1; digits < 17; ++digits) {
     char text[32];
     const char* end =

@@ -196,6 +196,18 @@ TEST(NetcdfGrids, MayHaveRoundedCoordinates) {
   }
 }
 
+TEST(NetcdfGrids, KeepTheirPlaceToTheLastDigit) {
+  for (const std::string place : {"xllcorner 0.\nyllcorner -0.3\ncellsize 0.1\n",
+                                  "xllcorner 500000.25\nyllcorner 6200000.5\ncellsize 0.3048\n",
+                                  "xllcorner 153.00013\nyllcorner -27.5\ncellsize 0.00025\n"}) {
+    const TemporaryFolder folder;
+    folder.write("a.asc", "ncols 3\nnrows 2\n" + place + "1 2 3\n4 5 6\n");
+    runIn(folder, "cellmorph", {"-b", "-conv", "-nc", "a.asc"});
+    runIn(folder, "cellmorph", {"-b", "-conv", "-out", "b.asc", "a.nc"});
+    EXPECT_NE(folder.read("b.asc").find(place), std::string::npos) << place << folder.read("b.asc");
+  }
+}
+
 TEST(NetcdfGrids, OfOneRowOrColumnAreReadAgain) {
   for (const std::vector<std::string>& rows :
        {std::vector<std::string>{"1 2 3"}, {"1", "2", "3"}}) {
