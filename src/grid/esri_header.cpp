@@ -1,7 +1,9 @@
 #include "grid/esri_header.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cmath>
+#include <iterator>
 #include <limits>
 
 #include "common/text/free_format.h"
@@ -21,6 +23,16 @@ bool holdsValue(std::string_view line, std::string_view keyword, Value& value) {
   std::ranges::replace(rest, ',', '.');  // there is one value: a decimal comma
   if (!readFree(rest, value)) failForUnreadableHeader();
   return true;
+}
+
+// With the usual decimals, or with all where cells in degrees would move by more than that.
+std::string textWithin(double distance, double value) {
+  std::string text = strFromDouble(value);
+  double read = 0;
+  strReadDouble(text, read);
+  if (std::abs(read - value) <= distance) return text;
+  char digits[400];
+  return {digits, std::to_chars(digits, std::end(digits), value, std::chars_format::fixed).ptr};
 }
 
 }  // namespace
@@ -71,9 +83,11 @@ void failForUnreadableValues() {
 }
 
 std::string esriHeader(const GridHeader& header) {
+  const double near = header.dx / 1000;
+  const double nearForSize = near / static_cast<double>(std::max(header.columns, header.rows));
   return joined("ncols ", strFromInt(header.columns), "\nnrows ", strFromInt(header.rows),
-                "\nxllcorner ", strFromDouble(header.xll), "\nyllcorner ",
-                strFromDouble(header.yll), "\ncellsize ", strFromDouble(header.dx),
+                "\nxllcorner ", textWithin(near, header.xll), "\nyllcorner ",
+                textWithin(near, header.yll), "\ncellsize ", textWithin(nearForSize, header.dx),
                 "\nNODATA_value ", noDataText(static_cast<float>(header.noData)), "\n");
 }
 

@@ -119,6 +119,21 @@ TEST_F(GridFiles, RefuseAPlaceThatIsNone) {
   }
 }
 
+TEST_F(GridFiles, LieInPlaceToTheirFarEdgeWhenCellsAreSmall) {
+  for (const double size : {10.0, 1.0 / 3600, 0.3 / 111'320}) {
+    const GridHeader place{
+        .rows = 1, .columns = 30'000, .xll = 153.123456789, .yll = -27, .dx = size, .dy = size};
+    const std::string name = folder.path(std::to_string(size) + ".flt");
+    Grid grid(place, 1.0F);
+    int id = gridOpenLayer(name, GridMode::output);
+    gridWriteHeader(id, grid);
+    gridWriteFromArray_real4(id, grid.values);
+    gridCloseLayer(id);
+    const GridFile seen = readGridFile(name);
+    EXPECT_NEAR(seen.xll + 30'000 * seen.cellSize, place.xll + 30'000 * size, size / 100) << size;
+  }
+}
+
 // The .hdr file names the place by the centre of the first cell, which isn't what is read here.
 TEST_F(GridFiles, OfAnotherKindOfHeaderAreReadAfterWhatIsAdvised) {
   folder.write("a.asc", asciiGrid({"1 2 3", "4 -999 6"}));
