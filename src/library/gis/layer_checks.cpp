@@ -14,7 +14,7 @@ namespace {
 
 // Layers that come from a .mif file have a projection without a name: its numbers decide.
 bool isSameWkt(std::string_view text, std::string_view expected, bool compareParsed) {
-  const std::string found(strTrim(strUpper(text))), wanted(strTrim(strUpper(expected)));
+  const std::string found = gisNormalisePrjText(text), wanted = gisNormalisePrjText(expected);
   if (found == wanted) return true;
   constexpr std::string_view unnamed = "PROJCS[\"UNNAMED\"";
   const bool isNamed = !found.starts_with(unnamed) && !wanted.starts_with(unnamed);
@@ -22,11 +22,6 @@ bool isSameWkt(std::string_view text, std::string_view expected, bool comparePar
   PRJFILE a, b;
   if (!prjFileParse(text, a) || !prjFileParse(expected, b)) failRun();
   return prjFileEqual(a, b);
-}
-
-std::string withoutBounds(const std::string& normalised) {
-  const std::size_t bounds = normalised.find("BOUNDS");
-  return bounds == 0 ? normalised : normalised.substr(0, bounds);
 }
 
 bool isIgnored(GisKind kind, int checkLevel) {
@@ -46,9 +41,18 @@ bool isIgnored(GisKind kind, int checkLevel) {
 
 }  // namespace
 
+std::string gisNormalisePrjText(std::string_view text) {
+  return std::string(strTrim(strUpper(text)));
+}
+
+std::string mifStripBounds(std::string_view text) {
+  const std::size_t bounds = text.find("BOUNDS");
+  return std::string(bounds == 0 ? text : text.substr(0, bounds));
+}
+
 bool isSameCoordSys(std::string_view a, std::string_view b, bool ignoreBounds) {
   const std::string first = mifNormaliseText(a), second = mifNormaliseText(b);
-  return ignoreBounds ? withoutBounds(first) == withoutBounds(second) : first == second;
+  return ignoreBounds ? mifStripBounds(first) == mifStripBounds(second) : first == second;
 }
 
 void reportProjection(std::string_view extension, std::string_view command, bool isError,

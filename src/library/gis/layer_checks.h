@@ -28,6 +28,10 @@ void checkProjection(int gisID, const GisHeader& header, const LayerChecks& chec
 void checkObject(int gisID, const GIS_OBJECT_TYPE& object, std::int64_t number,
                  const LayerChecks& checks);
 
+// Upper case, without outer blanks: the form in which texts of .prj files are compared.
+std::string gisNormalisePrjText(std::string_view text);
+// A text of mifNormaliseText up to its "BOUNDS".
+std::string mifStripBounds(std::string_view text);
 // Whether two CoordSys texts are the same but for blanks, tabs, quotes and letter case.
 bool isSameCoordSys(std::string_view a, std::string_view b, bool ignoreBounds);
 // The WARNING or ERROR 0305 that a layer has another projection; the texts are its words.
