@@ -128,8 +128,12 @@ GPKG_SRS gpkgParseSrsText(std::string_view text) {
 }
 
 GisProjection gpkgProjection(const GPKG_SRS& srs) {
-  GisProjection projection;
-  projection.wkt = srs.definition == "undefined" ? srs.definition_12_063 : srs.definition;
+  // Most layers with heights have it, and files have only the newer text for it.
+  constexpr int wgs84WithHeights = 4979;
+  GisProjection projection{.wkt = srs.definition};
+  if (srs.definition == "undefined")
+    projection.wkt = srs.organization_coordsys_id == wgs84WithHeights ? defaultSystems[0].definition
+                                                                      : srs.definition_12_063;
   if (projection.wkt == "undefined") return {};
   projection.name = srs.srs_name;
   if (srs.organization != "NONE") {

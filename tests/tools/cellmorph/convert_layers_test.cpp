@@ -519,6 +519,32 @@ TEST(ConvertLayers, ReadsLayersWithAHeightDatum) {
       << folder.read("c.mif");
 }
 
+// Two forms of texts for systems: .prj and .mif files have the older one.
+TEST(ConvertLayers, KnowsSystemsThatStandOnlyInTheNewerForm) {
+  const TemporaryFolder folder;
+  writeMapInfoLayer(folder, "a", {"ID Integer"}, {{"Point 1 2", "1"}});
+  convert(folder, "a.mif", "a.gpkg");
+  const struct {
+    int code;
+    bool isKnown;
+  } cases[] = {{4979, true}, {7843, false}};
+  for (const auto& row : cases) {
+    {
+      const SQLITE_DATABASE database(folder.path("a.gpkg"), SQLITE_DATABASE::Access::update);
+      database.execute(
+          "INSERT OR REPLACE INTO gpkg_spatial_ref_sys (srs_name, srs_id, organization, "
+          "organization_coordsys_id, definition) VALUES ('3D', ?1, 'EPSG', ?1, ?2)",
+          row.code,
+          std::string_view(row.isKnown ? "undefined" : "GEOGCRS[\"GDA2020\",DATUM[\"GDA2020\"]]"));
+      database.execute("UPDATE gpkg_contents SET srs_id = ?", row.code);
+    }
+    const ProgramResult result =
+        runIn(folder, "cellmorph", {"-b", "-conv-gis", "-out", "b.shp", "a.gpkg >> a_P"});
+    EXPECT_EQ(result.printed("WARNING - The projection has no form for .prj files"), !row.isKnown);
+    EXPECT_EQ(folder.read("b_P.prj").starts_with("GEOGCS[\"WGS 84\""), row.isKnown);
+  }
+}
+
 TEST(ConvertLayers, SaysWhatAUserCanDo) {
   const TemporaryFolder folder;
   writeMapInfoLayer(folder, "fid", {"fid Integer", "Name Char(9)"}, {{"Point 1 2", "1,\"a\""}});
