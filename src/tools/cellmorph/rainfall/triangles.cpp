@@ -5,6 +5,7 @@
 
 #include "common/files/run.h"
 #include "common/geometry/measures.h"
+#include "common/geometry/triangle.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -50,11 +51,6 @@ std::vector<Corners> rf_read_triangles(const RF_SETTINGS_TYPE& rain) {
   return triangles;
 }
 
-// Twice the area, positive when the corners run counter-clockwise.
-double doubleArea(Point a, Point b, Point c) {
-  return (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x);
-}
-
 // A little larger, so that a centre on a side that two triangles share lies in both.
 std::array<Point, 4> enlarged(const std::array<Point, 3>& corners) {
   constexpr double by = 1.5e-6;
@@ -90,16 +86,15 @@ GridCells rf_tin_factors(const RF_SETTINGS_TYPE& rain, const GridHeader& grid,
       corners[k] = {place.x - grid.xll, place.y - grid.yll};
     }
     const auto [a, b, c] = corners;
-    const double whole = doubleArea(a, b, c);
-    if (whole == 0) continue;
+    if (triangle_cross(a, b, c) == 0) continue;
     for (const CellRun& run : finder.grid_inside_polygon({enlarged(corners)}))
       for (std::int64_t column = run.firstColumn; column <= run.lastColumn; ++column) {
         const auto cell = static_cast<std::size_t>(run.row * grid.columns + column);
-        const Point p = lattice.point(run.row, column);
         numbers[cell] = static_cast<float>(t + 1);
-        const double parts[] = {doubleArea(p, b, c), doubleArea(a, p, c), doubleArea(a, b, p)};
+        const TriangleShares of = triangleShares(lattice.point(run.row, column), a, b, c);
+        const float weights[] = {of.a, of.b, 1 - of.a - of.b};
         for (std::size_t k = 0; k < 3; ++k)
-          result.shares[3 * cell + k] = {triangles[t][k], static_cast<float>(parts[k] / whole)};
+          result.shares[3 * cell + k] = {triangles[t][k], weights[k]};
       }
   }
   printLine();
