@@ -42,6 +42,13 @@ TEST_F(CellmorphBreaklines, SampleTheGridAsWidthAndOptionsAsk) {
   }
 }
 
+TEST_F(CellmorphBreaklines, AreNamedAfterTheirInputWhateverOutSays) {
+  writeMapInfoLayer(folder, "b", breaklineColumns, {{"Line 110 210 130 210", "0,0,0,\"\""}});
+  const ProgramResult result = run({"-brkline", "b.mif", "-out", "c.mif", "dem.asc"});
+  EXPECT_TRUE(result.printed("\nCHECK - This operation names its outputs itself")) << result.output;
+  EXPECT_TRUE(folder.has("b_brkline.mif") && !folder.has("c.mif"));
+}
+
 TEST_F(CellmorphBreaklines, GetFurtherVerticesAndACheckLayer) {
   writeMapInfoLayer(folder, "b_L", breaklineColumns,
                     {{"Pline 4\n110 230\n130 230\n130 230\n130 250", "0,15,20,\"max perp\""},
