@@ -21,8 +21,8 @@ using Triangle = TriangleOf<double>;
 struct TriangleShares {
   float a = 0, b = 0;
 
-  float value(float atA, float atB, float atC) const {
-    return atC + a * (atA - atC) + b * (atB - atC);
+  float value(double atA, double atB, double atC) const {
+    return static_cast<float>(atC + a * (atA - atC) + b * (atB - atC));
   }
 };
 

@@ -83,6 +83,12 @@ TEST(Triangle, Interpolation) {
   EXPECT_EQ(interpolate_triangle(P{1, 1}, flat), 1.5f);
 }
 
+TEST(Triangle, InterpolationGivesTheCornersTheirValues) {
+  const Triangle t{{0, 0}, {7, 1}, {3, 5}, 0.1f, 1234.567f, -3.3f};
+  for (const auto& [corner, value] : {std::pair{t.a, 0.1f}, {t.b, 1234.567f}, {t.c, -3.3f}})
+    EXPECT_EQ(interpolate_triangle_tol(corner, t), value);
+}
+
 TEST(Triangle, InterpolationBesideTheThirdCorner) {
   const Triangle slope{{500'000, 6e6}, {500'010, 6e6}, {500'004, 6'000'010}, 10, 10, 20};
   for (const double aside : {0.0, 1e-10, 3e-10, 1e-8, 1e-3}) {
