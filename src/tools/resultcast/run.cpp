@@ -77,7 +77,7 @@ void askForGridSize(CAST_OPTIONS& options, std::string_view reason) {
   std::string text;
   ask({.kind = Question::Kind::text,
        .console = joined("\n", reason, "  Enter spacing in metres -> "),
-       .nobody = joined("ERROR - ", reason)},
+       .nobody = joined("ERROR - ", reason, " -grid5 makes it 5 m.")},
       &text);
   if (!strReadDouble(text, options.gridSize) || options.gridSize < leastGridSize)
     failRun("ERROR - The grid spacing must be at least 0.001.");

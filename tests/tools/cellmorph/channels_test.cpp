@@ -108,6 +108,29 @@ TEST_F(CellmorphChannels, AreTheSameWhicheverWaySectionsAreDrawn) {
   EXPECT_EQ(networks[0], networks[1]);
 }
 
+// A section without a name needs a branch to be called after. Here each has one that begins or ends
+// on its line, but for rounding.
+TEST_F(CellmorphChannels, BranchesMayEndOnSections) {
+  std::vector<Feature> sections, branches;
+  const auto line = [](double x, double y, double toX, double toY) {
+    std::string text = "Line";
+    for (const double value : {x, y, toX, toY}) text += " " + std::to_string(value);
+    return text;
+  };
+  for (int number = 1; number < 20; ++number) {
+    const double x = 100 * number, along = number / 20.0;
+    const double meetingX = x + 43.8 * along, meetingY = 207.7 + 44.2 * along;
+    sections.push_back({line(x, 207.7, x + 43.8, 251.9), R"("",0,"T","T","","",0)"});
+    branches.push_back({number % 2 == 0 ? line(meetingX, meetingY, x + 50, 200)
+                                        : line(x + 50, 200, meetingX, meetingY),
+                        R"("Creek",0.03,"T",0)"});
+  }
+  writeCutLines(sections);
+  writeMapInfoLayer(folder, "1d_br_a", branchColumns, branches);
+  EXPECT_EQ(run({"-xs", "1d_cut_a.mif", "-branch", "1d_br_a.mif", "dem.asc"}).status, 0);
+  EXPECT_EQ(channels("1d_nwk_a.mif").size(), branches.size());  // none is cut
+}
+
 TEST_F(CellmorphChannels, IdsDifferAndLossesAreSpread) {
   writeMapInfoLayer(folder, "1d_branches_a",
                     {"Name Char(50)", "n Float", "U Char(1)", "L Float", "Type Char(4)"},

@@ -1,5 +1,6 @@
 // Finds where cross-sections meet the branches of a river.
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <tuple>
 #include <utility>
@@ -25,32 +26,35 @@ std::optional<Meeting> findSnap(const XS_SECTION_TYPE& section, const XS_BRANCH_
   return std::nullopt;
 }
 
-// Where a section touches a segment of the branch with a vertex, or crosses it: the first such
-// place along the branch. It is the same, to the last digit, whichever way the section is drawn.
+// Whether a point lies on a segment, but for rounding.
+bool isOn(Point p, Point from, Point to) {
+  const std::array ends{from, to};
+  return boxAround(ends).touches(boxAround({&p, 1}), tolerance) &&
+         distance_to_line(from, to, p) <= tolerance;
+}
+
+// Where a section touches a segment of the branch, or crosses it: the first such place along the
+// branch. It is the same, to the last digit, whichever way the section is drawn.
 std::optional<Meeting> findCrossing(const XS_SECTION_TYPE& section, const XS_BRANCH_TYPE& branch) {
   const std::vector<Point>& line = section.line;
   for (std::size_t b = 1; b < branch.line.size(); ++b) {
     const Point from = branch.line[b - 1], to = branch.line[b];
-    const Box segment = boxAround({&branch.line[b - 1], 2});
-    if (!section.extents.touches(segment, tolerance)) continue;
-    const auto touches = [&](Point p) {
-      return segment.touches(boxAround({&p, 1}), tolerance) &&
-             distance_to_line(from, to, p) <= tolerance;
-    };
+    if (!section.extents.touches(boxAround({&branch.line[b - 1], 2}), tolerance)) continue;
     const auto crossing = [&](Point left, Point right) -> std::optional<Point> {
       if (std::tie(right.x, right.y) < std::tie(left.x, left.y)) std::swap(left, right);
+      if (isOn(to, left, right)) return to;
+      if (b == 1 && isOn(from, left, right)) return from;
       if (INTERSECT_LINE_V2(from, to, left, right) != Crossing::both) return std::nullopt;
       return intersect_lines(from, to, left, right);
     };
     std::optional<Meeting> first;
     for (std::size_t s = 0; s < line.size(); ++s) {
       std::optional<Point> p;
-      if (touches(line[s]))
+      if (isOn(line[s], from, to))
         p = line[s];
-      else if (s > 0 && !touches(line[s - 1]))
+      else if (s > 0 && !isOn(line[s - 1], from, to))
         p = crossing(line[s - 1], line[s]);
       if (!p) continue;
-      if (point_distance(*p, to) == 0) p = to;  // it missed the vertex by rounding
       const auto chainage = static_cast<float>(branch.distance[b - 1] + segmentLength(from, *p));
       if (!first || chainage < first->chainage)
         first = Meeting{0, true, *p, chainage, b, std::max<std::size_t>(s, 1)};
