@@ -1,9 +1,8 @@
 // Binary float grids: the values in the .flt file, northern row first, four bytes each; a text
 // header in the .hdr file beside it.
 #include "common/files/binary_values.h"
-#include "common/files/claims.h"
+#include "common/files/open_file.h"
 #include "common/files/paths.h"
-#include "common/files/registry.h"
 #include "common/text/text.h"
 #include "grid/esri_header.h"
 #include "grid/formats.h"
@@ -72,30 +71,27 @@ class FltReader : public GridReader {
 
 class FltWriter : public GridWriter {
  public:
-  explicit FltWriter(const std::string& file) {
-    const std::string name = claimOutputName(file);
-    ENTEX_OPEN_FREE_UNIT(dataUnit_, "BO", name);
-    ENTEX_OPEN_FREE_UNIT(headerUnit_, "O ", headerName(name));
-  }
+  explicit FltWriter(const std::string& claimed)
+      : data_("BO", claimed), header_("O ", headerName(claimed)) {}
 
   void write(const GridHeader& header, const GridLayer&, std::span<const float> cells,
              const GRID_PARAMS_TYPE&) override {
-    fileUnit(headerUnit_).write(esriHeader(header) + "byteorder LSBFIRST\n");
+    header_->write(esriHeader(header) + "byteorder LSBFIRST\n");
     const auto columns = static_cast<std::size_t>(header.columns);
     for (std::size_t end = cells.size(); end > 0; end -= columns)
-      writeValues(fileUnit(dataUnit_), cells.subspan(end - columns, columns));
+      writeValues(*data_, cells.subspan(end - columns, columns));
   }
 
-  std::string fileName() const override { return fileUnit(dataUnit_).name(); }
+  std::string fileName() const override { return data_->name(); }
 
   void close() override {
-    ENTEX_CLOSE_UNIT(dataUnit_);
-    ENTEX_CLOSE_UNIT(headerUnit_);
+    data_.close();
+    header_.close();
   }
 
  private:
-  int dataUnit_ = 0;
-  int headerUnit_ = 0;
+  OpenFile data_;
+  OpenFile header_;
 };
 
 }  // namespace
@@ -104,7 +100,7 @@ std::unique_ptr<GridReader> openFltInput(const std::string& file) {
   return std::make_unique<FltReader>(file);
 }
 std::unique_ptr<GridWriter> openFltOutput(const std::string& file) {
-  return std::make_unique<FltWriter>(file);
+  return std::make_unique<FltWriter>(claimOutputName(file));
 }
 
 }  // namespace vortan

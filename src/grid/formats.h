@@ -11,8 +11,8 @@
 // - It reads and writes cells as a Grid holds them: the southern row first, each row in one piece.
 // - Inputs are opened with openGridInput, or by a library, and closed by the destructor.
 // - An output takes its name from claimOutputName, derives those of its other files from the
-//   answer, and writes them through a unit (ENTEX_OPEN_FREE_UNIT) or an OutputFile, so that nothing
-//   is replaced before it is whole. Without close() it is given up.
+//   answer, and writes them through an OpenFile or an OutputFile, so that nothing is replaced
+//   before it is whole. Without close() it is given up.
 #pragma once
 
 #include <cstdint>

@@ -9,12 +9,12 @@
 #include <utility>
 
 #include "common/files/claims.h"
+#include "common/files/open_file.h"
 #include "common/files/output_databases.h"
 #include "common/files/output_file.h"
 #include "common/files/paths.h"
 #include "common/files/registry.h"
 #include "common/files/run.h"
-#include "common/files/text_files.h"
 #include "common/gis/projection.h"
 #include "common/messages/messages.h"
 #include "common/text/numbers.h"
@@ -119,7 +119,7 @@ void writePrjFile(const std::string& grid, const GridProjection& projection) {
     if (!older.empty() && strTrim(readPrjFile(older)) != strTrim(text))
       msgWrite(
           1, joined("WARNING - ", name, " held another projection. It is now that of ", grid, "."));
-    OutputText file = OutputText::claimed(name);
+    OpenFile file("O ", name);
     file->writeLine(strTrim(text));
     file.close();
   } else if (!older.empty()) {

@@ -5,9 +5,8 @@
 #include <cmath>
 #include <optional>
 
-#include "common/files/claims.h"
+#include "common/files/open_file.h"
 #include "common/files/paths.h"
-#include "common/files/registry.h"
 #include "common/gis/projection.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -293,9 +292,7 @@ class TifReader : public GridReader {
 
 class TifWriter : public GridWriter {
  public:
-  explicit TifWriter(const std::string& file) {
-    ENTEX_OPEN_FREE_UNIT(unit_, "SO", claimOutputName(file));
-  }
+  explicit TifWriter(const std::string& file) : file_("SO", claimOutputName(file)) {}
 
   // The file holds one grid: the last one.
   void write(const GridHeader& header, const GridLayer&, std::span<const float> cells,
@@ -320,19 +317,18 @@ class TifWriter : public GridWriter {
     tifAddGeoKeys(tags, keys);
     add({tagGdalNoData, tiffAscii, {}, {}, shortestText(header.noData) + '\0'});
 
-    FileUnit& file = fileUnit(unit_);
-    file.rewind();
-    tifWriteData_real4(file, tags, cells, packing.level);
-    if (!file.error().empty())
+    file_->rewind();
+    tifWriteData_real4(*file_, tags, cells, packing.level);
+    if (!file_->error().empty())
       throw GridError(
-          joined("ERROR 0635 -  Writing data to TIF: ", file.name(), ". ", file.error()));
+          joined("ERROR 0635 -  Writing data to TIF: ", file_->name(), ". ", file_->error()));
   }
 
-  std::string fileName() const override { return fileUnit(unit_).name(); }
-  void close() override { ENTEX_CLOSE_UNIT(unit_); }
+  std::string fileName() const override { return file_->name(); }
+  void close() override { file_.close(); }
 
  private:
-  int unit_ = 0;
+  OpenFile file_;
 };
 
 }  // namespace

@@ -10,9 +10,8 @@
 #include <cmath>
 
 #include "common/files/binary_values.h"
-#include "common/files/claims.h"
+#include "common/files/open_file.h"
 #include "common/files/paths.h"
-#include "common/files/registry.h"
 #include "common/text/text.h"
 #include "grid/formats.h"
 
@@ -61,7 +60,7 @@ class VgoWriter : public GridWriter {
 
   void write(const GridHeader& header, const GridLayer& place, std::span<const float> cells,
              const GRID_PARAMS_TYPE& options) override {
-    if (unit_ == 0) create(header, options);
+    if (!file_) create(header, options);
     requireSameCells(header, header_, name_);
     const double time = place.time ? *place.time : gridParamNumber(options, "TIME", highestValues);
     const auto isAt = [time](double other) { return std::abs(time - other) <= 0.00001; };
@@ -72,7 +71,7 @@ class VgoWriter : public GridWriter {
     if (isWritten ? *isWritten : step <= lastStep_) return;
 
     const bool isAngle = isVector_ && gridParamIsYes(options, "DIR");
-    FileUnit& file = fileUnit(isAngle ? angleUnit_ : unit_);
+    FileUnit& file = isAngle ? *angles_ : *file_;
     const float head[16] = {static_cast<float>(time)};
     writeValues<float>(file, head);
     if (hasBytes_ && !isAngle)
@@ -86,11 +85,11 @@ class VgoWriter : public GridWriter {
       lastStep_ = step;
   }
 
-  std::string fileName() const override { return unit_ == 0 ? name_ : fileUnit(unit_).name(); }
+  std::string fileName() const override { return file_ ? file_->name() : name_; }
 
   void close() override {
-    if (unit_ != 0) ENTEX_CLOSE_UNIT(unit_);
-    if (angleUnit_ != 0) ENTEX_CLOSE_UNIT(angleUnit_);
+    file_.close();
+    angles_.close();
   }
 
  private:
@@ -105,11 +104,11 @@ class VgoWriter : public GridWriter {
 
     const auto result = static_cast<std::int32_t>(gridParamNumber(options, "RESULT_N"));
     const std::int32_t kind = isWetDry_ ? 0 : gridParamIsYes(options, "HAZ") ? 3000 : 1000;
-    ENTEX_OPEN_FREE_UNIT(unit_, "BO", claimOutputName(names.magnitude));
-    writeHeader(fileUnit(unit_), header, options, result + kind, hasBytes_);
+    file_ = OpenFile("BO", claimOutputName(names.magnitude));
+    writeHeader(*file_, header, options, result + kind, hasBytes_);
     if (!isVector_) return;
-    ENTEX_OPEN_FREE_UNIT(angleUnit_, "BO", claimOutputName(names.angle));
-    writeHeader(fileUnit(angleUnit_), header, options, result + 2000, false);
+    angles_ = OpenFile("BO", claimOutputName(names.angle));
+    writeHeader(*angles_, header, options, result + 2000, false);
   }
 
   // The values of a record fill whole blocks.
@@ -180,7 +179,7 @@ class VgoWriter : public GridWriter {
 
   std::string name_;
   GridHeader header_;  // of the first record
-  int unit_ = 0, angleUnit_ = 0;
+  OpenFile file_, angles_;
   bool isWetDry_ = false, hasBytes_ = false, isVector_ = false;
   bool hasHighest_ = false, hasLowest_ = false;
   std::int64_t lastStep_ = 0;

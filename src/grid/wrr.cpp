@@ -8,8 +8,7 @@
 #include <optional>
 
 #include "common/files/binary_values.h"
-#include "common/files/claims.h"
-#include "common/files/registry.h"
+#include "common/files/open_file.h"
 #include "grid/formats.h"
 
 namespace vortan {
@@ -40,9 +39,7 @@ using Values = std::vector<float>;
 
 class WrrWriter : public GridWriter {
  public:
-  explicit WrrWriter(const std::string& file) {
-    ENTEX_OPEN_FREE_UNIT(unit_, "BO", claimOutputName(file));
-  }
+  explicit WrrWriter(const std::string& file) : file_("BO", claimOutputName(file)) {}
 
   void write(const GridHeader& header, const GridLayer& place, std::span<const float> cells,
              const GRID_PARAMS_TYPE& options) override {
@@ -58,14 +55,14 @@ class WrrWriter : public GridWriter {
     }
   }
 
-  std::string fileName() const override { return fileUnit(unit_).name(); }
+  std::string fileName() const override { return file_->name(); }
 
   void sync() override { writeTime(); }
 
   void close() override {
     writeTime();
     if (header_.rows > 0 && (!hasStatic_ || hasNewStatic_)) writeStatic();
-    ENTEX_CLOSE_UNIT(unit_);
+    file_.close();
   }
 
  private:
@@ -89,7 +86,7 @@ class WrrWriter : public GridWriter {
     put(64, 1.0);
     for (std::size_t i = 0; i < staticResults.size(); ++i) put(80 + 4 * i, staticResults[i]);
     for (std::size_t i = 0; i < timeResults.size(); ++i) put(104 + 4 * i, timeResults[i]);
-    fileUnit(unit_).write(header);
+    file_->write(header);
   }
 
   template <std::size_t Count>
@@ -118,12 +115,11 @@ class WrrWriter : public GridWriter {
   }
 
   void writeStatic() {
-    FileUnit& file = fileUnit(unit_);
     std::int64_t position = headerSize;
     forRows(ofFile_, [&](const std::vector<float>& line) {
       const std::string_view bytes(reinterpret_cast<const char*>(line.data()),
                                    line.size() * sizeof(float));
-      hasStatic_ ? file.patch(position, bytes) : file.write(bytes);
+      hasStatic_ ? file_->patch(position, bytes) : file_->write(bytes);
       position += std::ssize(bytes);
     });
     hasStatic_ = true;
@@ -133,15 +129,14 @@ class WrrWriter : public GridWriter {
   void writeTime() {
     if (!time_) return;
     if (!hasStatic_) writeStatic();
-    FileUnit& file = fileUnit(unit_);
     const float time[] = {static_cast<float>(*time_)};
-    writeValues<float>(file, time);
-    forRows(ofTime_, [&](const std::vector<float>& line) { writeValues<float>(file, line); });
+    writeValues<float>(*file_, time);
+    forRows(ofTime_, [&](const std::vector<float>& line) { writeValues<float>(*file_, line); });
     ofTime_ = {};
     time_.reset();
   }
 
-  int unit_ = 0;
+  OpenFile file_;
   GridHeader header_;
   std::array<Values, staticResults.size()> ofFile_;
   std::array<Values, timeResults.size()> ofTime_;

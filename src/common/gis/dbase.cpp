@@ -6,11 +6,11 @@
 #include <cstring>
 #include <ctime>
 
+#include "common/files/open_file.h"
 #include "common/files/output_file.h"
 #include "common/files/paths.h"
 #include "common/files/registry.h"
 #include "common/files/run.h"
-#include "common/files/text_files.h"
 #include "common/gis/backend.h"
 #include "common/gis/stored_text.h"
 #include "common/messages/messages.h"
@@ -354,7 +354,7 @@ void DbaseTable::close() {
   if (!hasNonAscii_) {
     removeOutdated(pathStripExtension(name) + ".cpg");
   } else {
-    OutputText file = OutputText::claimed(pathStripExtension(name) + ".cpg");
+    OpenFile file("O ", pathStripExtension(name) + ".cpg");
     file->writeLine("UTF-8");
     file.close();
   }

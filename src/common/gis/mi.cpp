@@ -3,10 +3,10 @@
 #include <algorithm>
 
 #include "common/files/claims.h"
+#include "common/files/open_file.h"
 #include "common/files/paths.h"
 #include "common/files/registry.h"
 #include "common/files/run.h"
-#include "common/files/text_files.h"
 #include "common/gis/earlier_results.h"
 #include "common/gis/mif.h"
 #include "common/gis/projection.h"

@@ -1,6 +1,6 @@
 #include "common/gis/projection.h"
 
-#include "common/files/text_files.h"
+#include "common/files/open_file.h"
 #include "common/text/text.h"
 
 namespace vortan {

@@ -1,8 +1,8 @@
 #include "common/gis/projection_template.h"
 
+#include "common/files/open_file.h"
 #include "common/files/paths.h"
 #include "common/files/run.h"
-#include "common/files/text_files.h"
 #include "common/gis/mi.h"
 #include "common/gis/mif.h"
 #include "common/gis/projection.h"

@@ -9,11 +9,11 @@
 #include <limits>
 
 #include "common/files/claims.h"
+#include "common/files/open_file.h"
 #include "common/files/output_file.h"
 #include "common/files/paths.h"
 #include "common/files/registry.h"
 #include "common/files/run.h"
-#include "common/files/text_files.h"
 #include "common/geometry/box.h"
 #include "common/gis/backend.h"
 #include "common/gis/dbase.h"
@@ -348,7 +348,7 @@ class ShapefileOutput {
     table_.close();
     if (outputsAreGivenUp()) return;
     if (!projection_.empty()) {
-      OutputText text = OutputText::claimed(stem_ + ".prj");
+      OpenFile text("O ", stem_ + ".prj");
       text->writeLine(projection_);
       text.close();
     }

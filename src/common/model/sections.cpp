@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "common/files/claims.h"
+#include "common/files/open_file.h"
 #include "common/files/paths.h"
 #include "common/files/run.h"
-#include "common/files/text_files.h"
 #include "common/gis/features.h"
 #include "common/text/text.h"
 
@@ -67,7 +67,7 @@ void writeSectionTable(const std::string& file, std::string_view heading, std::s
   std::string message;
   const std::string folder = pathFolder(file);
   if (!folder.empty() && !pathCreateFolder(folder, true, message)) failRun(message);
-  OutputText table = OutputText::claimed(file);
+  OpenFile table("O ", file);
   table->writeLine(heading);
   writeRows(*table, rows, append);
   table.close();

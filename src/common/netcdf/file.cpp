@@ -7,7 +7,6 @@
 
 #include "common/files/output_file.h"
 #include "common/files/paths.h"
-#include "common/files/registry.h"
 #include "common/netcdf/classic_file.h"
 #include "common/text/text.h"
 
@@ -25,9 +24,9 @@ NetcdfFile NetcdfFile::open(std::string_view name) {
 
 NetcdfFile NetcdfFile::create(std::string_view name, int mode) {
   NetcdfFile file;
-  ENTEX_OPEN_FREE_UNIT(file.unit_, "BO", name);
-  file.name_ = fileUnit(file.unit_).name();
-  ncCall("nf90_create", nc_create, fileUnit(file.unit_).writeName().c_str(), mode, &file.id_);
+  file.output_ = OpenFile("BO", name);
+  file.name_ = file.output_->name();
+  ncCall("nf90_create", nc_create, file.writeName().c_str(), mode, &file.id_);
   return file;
 }
 
@@ -35,7 +34,7 @@ NetcdfFile::NetcdfFile(NetcdfFile&& other) noexcept { *this = std::move(other); 
 
 NetcdfFile& NetcdfFile::operator=(NetcdfFile&& other) noexcept {
   std::swap(id_, other.id_);
-  std::swap(unit_, other.unit_);
+  std::swap(output_, other.output_);
   std::swap(name_, other.name_);
   return *this;
 }
@@ -45,12 +44,12 @@ NetcdfFile::~NetcdfFile() {
   if (id_ != 0) nc_close(id_);
 }
 
-const std::string& NetcdfFile::writeName() const { return fileUnit(unit_).writeName(); }
+const std::string& NetcdfFile::writeName() const { return output_->writeName(); }
 
 void NetcdfFile::close() {
   // Of a run that has failed nobody needs to hear more.
   if (!outputsAreGivenUp()) ncCall("nf90_close", nc_close, std::exchange(id_, 0));
-  if (unit_ != 0) ENTEX_CLOSE_UNIT(unit_);
+  output_.close();
 }
 
 std::vector<NetcdfDimension> NetcdfFile::dimensions() const {

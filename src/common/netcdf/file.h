@@ -15,6 +15,7 @@
 #include <string_view>
 #include <vector>
 
+#include "common/files/open_file.h"
 #include "common/netcdf/calls.h"
 
 namespace vortan {
@@ -64,7 +65,7 @@ class NetcdfFile {
   NetcdfFile() = default;
 
   int id_ = 0;  // 0: closed
-  int unit_ = 0;
+  OpenFile output_;
   std::string name_;
 };
 

@@ -6,9 +6,9 @@
 #include <vector>
 
 #include "common/files/claims.h"
+#include "common/files/open_file.h"
 #include "common/files/paths.h"
 #include "common/files/run.h"
-#include "common/files/text_files.h"
 #include "common/gis/formats.h"
 #include "common/gis/layer.h"
 #include "common/gis/projection.h"
@@ -77,7 +77,7 @@ void addClosedLayer(const GisClosedLayer& layer) {
 // ---- The workspace and the list of inputs
 
 void writeWorkspace(const Project& run) {
-  OutputText file = OutputText::claimed(run.workspace);
+  OpenFile file("O ", run.workspace);
   file->writeLine("!Workspace\n!Version 600\n!Charset WindowsLatin1");
   file->writeLine("!Contains GIS input layers from VORTAN simulation " + run.programName);
   for (const Entry& entry : run.entries) {
@@ -95,7 +95,7 @@ void writeWorkspace(const Project& run) {
 }
 
 void writeInputList(const Project& run) {
-  OutputText mif = OutputText::claimed(run.listMif), mid = OutputText::claimed(run.listMid);
+  OpenFile mif("O ", run.listMif), mid("O ", run.listMid);
   mif->writeLine(
       "Version 300\nCharset \"WindowsLatin1\"\nDelimiter \",\"\nColumns 3\n  ID Integer\n"
       "  Open_ID Integer\n  Layer Char(254)\nData\n");
@@ -132,7 +132,7 @@ void writeQgisProject(const Project& run) {
                       entry.wkt});
     if (wkt.empty()) wkt = entry.wkt;
   }
-  OutputText file = OutputText::claimed(run.qgis);
+  OpenFile file("O ", run.qgis);
   file->write(qgisProject(pathStripExtension(run.qgis), wkt, layers));
   file.close();
 }

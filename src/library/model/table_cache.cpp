@@ -8,11 +8,10 @@
 #include <vector>
 
 #include "common/control/control_lines.h"
+#include "common/files/open_file.h"
 #include "common/files/paths.h"
 #include "common/files/questions.h"
-#include "common/files/registry.h"
 #include "common/files/run.h"
-#include "common/files/text_files.h"
 #include "common/gis/record.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -181,7 +180,7 @@ class CacheWriter {
  public:
   explicit CacheWriter(const std::string& cache) {
     announce("Writing xf data...");
-    ENTEX_OPEN_FREE_UNIT(unit_, "BO", cache);
+    file_ = OpenFile("BO", cache);
   }
 
   void writeHead(std::int32_t kind, std::span<const Column> columns, Source source) {
@@ -193,7 +192,7 @@ class CacheWriter {
   }
   template <typename Number>
   void write(std::span<const Number> numbers) {
-    fileUnit(unit_).write({reinterpret_cast<const char*>(numbers.data()), numbers.size_bytes()});
+    file_->write({reinterpret_cast<const char*>(numbers.data()), numbers.size_bytes()});
   }
   void writeCounts(std::span<const Column> columns) {
     for (const Column& column : columns) write(std::span<const std::int32_t>({column.count()}));
@@ -202,19 +201,19 @@ class CacheWriter {
     for (const Column& column : columns) {
       std::string name = column.name;
       name.resize(nameLength, ' ');
-      fileUnit(unit_).write(name);
+      file_->write(name);
     }
   }
   void writeValues(std::span<const Column> columns) {
     for (const Column& column : columns) write(std::span<const float>(column.values));
   }
   void close() {
-    ENTEX_CLOSE_UNIT(unit_);
+    file_.close();
     announce("Finished writing xf file.");
   }
 
  private:
-  int unit_ = 0;
+  OpenFile file_;
 };
 
 }  // namespace

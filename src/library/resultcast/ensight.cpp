@@ -9,11 +9,9 @@
 #include <vector>
 
 #include "common/files/binary_values.h"
-#include "common/files/claims.h"
-#include "common/files/registry.h"
+#include "common/files/open_file.h"
 #include "common/files/rows.h"
 #include "common/files/run.h"
-#include "common/files/text_files.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -34,39 +32,37 @@ void append(std::string& row, float value) {
 
 class EnsightFile {
  public:
-  EnsightFile(const std::string& name, EnsightForm form) : isBinary_(form == EnsightForm::binary) {
-    ENTEX_OPEN_FREE_UNIT(unit_, isBinary_ ? "BO" : "O ", claimOutputName(name));
-  }
-  void close() { ENTEX_CLOSE_UNIT(unit_); }
+  EnsightFile(const std::string& name, EnsightForm form)
+      : isBinary_(form == EnsightForm::binary),
+        file_(isBinary_ ? "BO" : "O ", claimOutputName(name)) {}
+  void close() { file_.close(); }
 
   void write(std::string_view line) {
-    if (!isBinary_) return file().writeLine(line);
+    if (!isBinary_) return file_->writeLine(line);
     std::string record(line);
     record.resize(80, ' ');
-    file().write(record);
+    file_->write(record);
   }
   // The numbers valueAt(0), valueAt(1) and so on: whole ones or reals.
   template <typename ValueAt>
   void write(std::size_t count, ValueAt valueAt, std::size_t inALine = 1) {
     using Value = decltype(valueAt(0));
     if (!isBinary_)
-      return writeRows(file(), count / inALine, [&](std::string& row, std::size_t line) {
+      return writeRows(*file_, count / inALine, [&](std::string& row, std::size_t line) {
         for (std::size_t i = line * inALine; i < (line + 1) * inALine; ++i) append(row, valueAt(i));
       });
     std::vector<Value> values;
     values.reserve(count);
     for (std::size_t i = 0; i < count; ++i) values.push_back(valueAt(i));
-    writeValues(file(), std::span<const Value>(values));
+    writeValues(*file_, std::span<const Value>(values));
   }
   void write(std::size_t number) {
     write(1, [=](std::size_t) { return static_cast<std::int32_t>(number); });
   }
 
  private:
-  FileUnit& file() const { return fileUnit(unit_); }
-
   bool isBinary_;
-  int unit_ = 0;
+  OpenFile file_;
 };
 
 struct Kind {

@@ -6,9 +6,8 @@
 #include <vector>
 
 #include "common/files/binary_values.h"
-#include "common/files/claims.h"
+#include "common/files/open_file.h"
 #include "common/files/paths.h"
-#include "common/files/registry.h"
 #include "common/files/run.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -20,11 +19,9 @@ namespace vortan::resultcast {
 namespace {
 
 // Replaces an older file when it is closed without error.
-int openOutput(std::string_view kind, const std::string& name) {
+OpenFile openOutput(std::string_view kind, const std::string& name) {
   printLine("\nOutput ", kind, " File: ", name);
-  int unit = 0;
-  ENTEX_OPEN_FREE_UNIT(unit, "BO", claimOutputName(name));
-  return unit;
+  return {"BO", claimOutputName(name)};
 }
 
 std::vector<float> pairsOf(const MESH_RESULT_TYPE& vectors) {
@@ -38,17 +35,17 @@ std::vector<float> pairsOf(const MESH_RESULT_TYPE& vectors) {
 class DatWriter : public RESULTS_WRITER_TYPE {
  public:
   DatWriter(const std::string& name, const ResultsHeader& header)
-      : RESULTS_WRITER_TYPE(name, header), unit_(openOutput(".dat", name)), file_(fileUnit(unit_)) {
+      : RESULTS_WRITER_TYPE(name, header), file_(openOutput(".dat", name)) {
     dat_write_header();
   }
   void results_writer_close() override {
     writeCards({210});
-    ENTEX_CLOSE_UNIT(unit_);
+    file_.close();
   }
 
  private:
   void writeCards(std::initializer_list<std::int32_t> cards) {
-    writeValues(file_, std::span(cards.begin(), cards.size()));
+    writeValues(*file_, std::span(cards.begin(), cards.size()));
   }
 
   void dat_write_header() {
@@ -59,7 +56,7 @@ class DatWriter : public RESULTS_WRITER_TYPE {
     writeCards({3000, 100, 3, 110, 4, 120, 1, header_.isVector ? 140 : 130, 170,
                 static_cast<std::int32_t>(header_.values), 180,
                 static_cast<std::int32_t>(header_.cells), 190});
-    file_.write(name);
+    file_->write(name);
   }
 
   void write(const MESH_RESULT_TYPE& dataset) override {
@@ -68,25 +65,24 @@ class DatWriter : public RESULTS_WRITER_TYPE {
         codeOf(isNegative ? ResultTime{ResultTime::Kind::maximumValue} : dataset.time));
     std::string flags(1, '\1');  // they follow
     writeCards({200});
-    file_.write(flags);
-    writeValues(file_, std::span(&time, 1));
+    file_->write(flags);
+    writeValues(*file_, std::span(&time, 1));
     flags.clear();
     for (const std::uint8_t active : dataset.active) flags += active != 0 ? '\1' : '\0';
-    file_.write(flags);
+    file_->write(flags);
     const std::vector<float> values = header_.isVector ? pairsOf(dataset) : dataset.values;
-    writeValues(file_, std::span(values));
+    writeValues(*file_, std::span(values));
   }
 
-  int unit_;
-  FileUnit& file_;
+  OpenFile file_;
 };
 
 class XmdfWriter : public RESULTS_WRITER_TYPE {
  public:
   XmdfWriter(const std::string& name, const ResultsHeader& header)
-      : RESULTS_WRITER_TYPE(name, header), unit_(openOutput("XMDF", name)) {
+      : RESULTS_WRITER_TYPE(name, header), output_(openOutput("XMDF", name)) {
     orFail("ERROR - Creating XMDF file " + name, [&] {
-      file_ = xft_create_file(fileUnit(unit_).writeName(), true);
+      file_ = xft_create_file(output_->writeName(), true);
       const XFTWRAPPER group = xft_create_generic_group(file_, header_.xmdfGroup);
       if (header_.isVector)
         vectors_ = xft_create_vector_dataset(group, header_.datasetName, {}, noCompression);
@@ -95,8 +91,8 @@ class XmdfWriter : public RESULTS_WRITER_TYPE {
     });
   }
   void results_writer_close() override {
-    orFail("ERROR - Closing XMDF file " + fileUnit(unit_).name(), [&] { xft_close_file(file_); });
-    ENTEX_CLOSE_UNIT(unit_);
+    orFail("ERROR - Closing XMDF file " + output_->name(), [&] { xft_close_file(file_); });
+    output_.close();
   }
 
  private:
@@ -110,7 +106,7 @@ class XmdfWriter : public RESULTS_WRITER_TYPE {
 
   void write(const MESH_RESULT_TYPE& dataset) override {
     const double time = codeOf(dataset.time);
-    orFail("ERROR - Writing data to " + fileUnit(unit_).name(), [&] {
+    orFail("ERROR - Writing data to " + output_->name(), [&] {
       if (header_.isVector) {
         xft_write_vector_timestep(vectors_, time, 2, pairsOf(dataset));
         xft_write_activity_timestep(vectors_, dataset.active);
@@ -120,7 +116,7 @@ class XmdfWriter : public RESULTS_WRITER_TYPE {
     });
   }
 
-  int unit_;
+  OpenFile output_;
   XFTWRAPPER file_, vectors_, scalars_;
 };
 

@@ -4,8 +4,8 @@
 #include <array>
 #include <cmath>
 
+#include "common/files/open_file.h"
 #include "common/files/run.h"
-#include "common/files/text_files.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "common/control/control_lines.h"
+#include "common/files/open_file.h"
 #include "common/files/run.h"
-#include "common/files/text_files.h"
 #include "common/text/free_format.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"

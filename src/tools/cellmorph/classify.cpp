@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <array>
 
+#include "common/files/open_file.h"
 #include "common/files/run.h"
-#include "common/files/text_files.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "grid/formats.h"
@@ -81,7 +81,7 @@ void writeClassifiedAsc(const Settings& settings, const Grid& grid,
                         const std::vector<GridClass>& classes) {
   printLine("Writting .asc in classified format.");
   const std::string name = settings.output.file();
-  OutputText file = OutputText::claimed(name);
+  OpenFile file("O ", name);
   write_asc_header(*file, name, grid);
   writeClassTable(*file, classes, settings.colours);
   printMemory(grid, "conversion to integer grid");

@@ -1,7 +1,7 @@
 // -count: how many cells are wet, or, with -cd, wet above the threshold.
 #include <algorithm>
 
-#include "common/files/text_files.h"
+#include "common/files/open_file.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"

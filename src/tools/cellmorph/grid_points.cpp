@@ -5,9 +5,9 @@
 #include <limits>
 #include <vector>
 
+#include "common/files/open_file.h"
 #include "common/files/rows.h"
 #include "common/files/run.h"
-#include "common/files/text_files.h"
 #include "common/text/free_format.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"

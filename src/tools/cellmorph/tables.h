@@ -4,7 +4,7 @@
 
 #include <string_view>
 
-#include "common/files/text_files.h"
+#include "common/files/open_file.h"
 
 namespace vortan::cellmorph {
 

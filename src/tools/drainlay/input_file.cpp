@@ -4,8 +4,8 @@
 #include <cmath>
 #include <limits>
 
+#include "common/files/open_file.h"
 #include "common/files/run.h"
-#include "common/files/text_files.h"
 #include "common/messages/messages.h"
 #include "common/text/encodings.h"
 #include "common/text/numbers.h"

@@ -3,10 +3,10 @@
 
 #include <algorithm>
 
+#include "common/files/open_file.h"
 #include "common/files/output_file.h"
 #include "common/files/paths.h"
 #include "common/files/questions.h"
-#include "common/files/text_files.h"
 #include "common/gis/mi.h"
 #include "common/gis/projection.h"
 #include "common/text/text.h"

@@ -1,8 +1,8 @@
 // reachlay's main routine.
 #include "common/files/run.h"
 
+#include "common/files/open_file.h"
 #include "common/files/output_file.h"
-#include "common/files/text_files.h"
 #include "common/gis/layer_settings.h"
 #include "common/text/text.h"
 #include "host/console.h"

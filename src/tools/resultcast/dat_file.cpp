@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 
-#include "common/files/registry.h"
 #include "common/files/run.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -14,46 +13,40 @@ namespace {
 
 constexpr std::int32_t timestepCard = 200;
 
-FileUnit& openInput(const std::string& name) {
-  int unit = 0;  // stays open to the end of the run
-  ENTEX_OPEN_FREE_UNIT(unit, "BI", name);
-  printLine("\nReading Header for: ", name);
-  return fileUnit(unit);
-}
-
 }  // namespace
 
 DatFile::DatFile(const std::string& name, const MESH_2DM_TYPE& mesh, double unit)
-    : file_(openInput(name)), valueCount_(mesh.nodes.size()), cellCount_(mesh.elements.size()) {
+    : file_("BI", name), valueCount_(mesh.nodes.size()), cellCount_(mesh.elements.size()) {
+  printLine("\nReading Header for: ", name);
   dat_read_header();
   dat_scan_times(unit);
 }
 
 void DatFile::endForShortFile() {
-  failRun(joined("ERROR - ", file_.name(), " ends within its data."),
+  failRun(joined("ERROR - ", file_->name(), " ends within its data."),
           "        The model may not have finished writing it.");
 }
 
 template <typename T>
 void DatFile::read(std::vector<T>& values, std::size_t count) {
   values.resize(count);
-  if (file_.read(values.data(), count * sizeof(T)) != count * sizeof(T)) endForShortFile();
+  if (file_->read(values.data(), count * sizeof(T)) != count * sizeof(T)) endForShortFile();
 }
 template <typename T>
 T DatFile::readOne() {
   T value{};
-  if (file_.read(&value, sizeof value) != sizeof value) endForShortFile();
+  if (file_->read(&value, sizeof value) != sizeof value) endForShortFile();
   return value;
 }
 std::size_t DatFile::readCount() {
   const auto count = readOne<std::int32_t>();
-  if (count < 0 || count > file_.size()) endForShortFile();
+  if (count < 0 || count > file_->size()) endForShortFile();
   return static_cast<std::size_t>(count);
 }
 
 // The file then stands behind the first card 200, or at its end.
 void DatFile::dat_read_header() {
-  while (file_.size() - file_.position() >= 4) {
+  while (file_->size() - file_->position() >= 4) {
     const auto card = readOne<std::int32_t>();
     if (card == timestepCard) break;
     if (card == 130 || card == 140) isVector_ = card == 140;
@@ -78,24 +71,24 @@ void DatFile::dat_read_header() {
 void DatFile::checkSize(std::string_view what, std::int32_t expected) {
   const auto bytes = readOne<std::int32_t>();
   if (bytes != expected)
-    failRun(joined("ERROR - ", what, " in ", file_.name(), " have ", strFromInt(bytes),
+    failRun(joined("ERROR - ", what, " in ", file_->name(), " have ", strFromInt(bytes),
                    " bytes: only those of ", strFromInt(expected), " can be read."));
 }
 
 void DatFile::dat_scan_times(double unit) {
   constexpr std::int64_t headBytes = 5;
   Step step;
-  while (file_.size() - file_.position() >= headBytes) {
+  while (file_->size() - file_->position() >= headBytes) {
     const bool hasFlags = readOne<std::int8_t>() == 1;
     step.time = timeFromCode(readOne<float>(), unit);
-    step.values = file_.position();
+    step.values = file_->position();
     if (hasFlags) {
       step.flags = step.values;
       step.values += static_cast<std::int64_t>(cellCount_);
     }
     steps_.push_back(step);
-    file_.moveTo(std::min(step.values + valueBytes(), file_.size()));
-    if (file_.size() - file_.position() < 4 || readOne<std::int32_t>() != timestepCard) break;
+    file_->moveTo(std::min(step.values + valueBytes(), file_->size()));
+    if (file_->size() - file_->position() < 4 || readOne<std::int32_t>() != timestepCard) break;
   }
 }
 
@@ -104,11 +97,11 @@ void DatFile::dat_read_timestep(const Step& step, MESH_RESULT_TYPE& result) {
   result.isVector = isVector_;
   result.active.assign(cellCount_, 1);
   if (step.flags != 0) {
-    file_.moveTo(step.flags);
+    file_->moveTo(step.flags);
     read(result.active, cellCount_);
   }
-  file_.moveTo(step.values);
-  if (step.values + valueBytes() > file_.size()) endForShortFile();
+  file_->moveTo(step.values);
+  if (step.values + valueBytes() > file_->size()) endForShortFile();
   if (!isVector_) return read(result.values, valueCount_);
   read(pairs_, 2 * valueCount_);
   result.setVectors(pairs_);

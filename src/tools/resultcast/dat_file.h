@@ -14,7 +14,7 @@
 #include <string>
 #include <vector>
 
-#include "common/files/file_unit.h"
+#include "common/files/open_file.h"
 #include "tools/resultcast/results.h"
 
 namespace vortan::resultcast {
@@ -54,7 +54,7 @@ class DatFile {
   }
   [[noreturn]] void endForShortFile();
 
-  FileUnit& file_;
+  OpenFile file_;  // to the end of the run
   std::string datasetName_;
   bool isVector_ = false;
   std::size_t valueCount_, cellCount_;

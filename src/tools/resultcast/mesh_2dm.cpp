@@ -16,8 +16,8 @@
 #include <stdexcept>
 
 #include "common/files/line_piece.h"
+#include "common/files/open_file.h"
 #include "common/files/run.h"
-#include "common/files/text_files.h"
 #include "common/text/free_format.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"

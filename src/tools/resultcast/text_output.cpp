@@ -3,8 +3,8 @@
 #include <cmath>
 #include <map>
 
+#include "common/files/open_file.h"
 #include "common/files/rows.h"
-#include "common/files/text_files.h"
 #include "common/text/numbers.h"
 #include "tools/resultcast/outputs.h"
 

@@ -1,9 +1,9 @@
 // -wld: a world file for a screen image, from the three control points of its MapInfo .tab file.
 #include <array>
 
+#include "common/files/open_file.h"
 #include "common/files/paths.h"
 #include "common/files/run.h"
-#include "common/files/text_files.h"
 #include "common/text/free_format.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"

@@ -2,9 +2,9 @@
 // its name and the values, 5 to a line in fields of one width.
 #include <algorithm>
 
+#include "common/files/open_file.h"
 #include "common/files/paths.h"
 #include "common/files/run.h"
-#include "common/files/text_files.h"
 #include "common/text/free_format.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"

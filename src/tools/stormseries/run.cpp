@@ -4,8 +4,8 @@
 #include <algorithm>
 
 #include "common/files/one_by_one.h"
+#include "common/files/open_file.h"
 #include "common/files/paths.h"
-#include "common/files/text_files.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"

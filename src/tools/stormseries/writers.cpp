@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "common/files/open_file.h"
 #include "common/files/paths.h"
 #include "common/files/rows.h"
-#include "common/files/text_files.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -128,7 +128,7 @@ void writeTs2(FileUnit& out, const Table& table) {
 }
 
 void writeTable(const std::string& name, const Table& table, Flow flow) {
-  OutputText out = OutputText::claimed(name);
+  OpenFile out("O ", name);
   switch (table.file.options.output) {
     case OutputFormat::ts1:
       writeTs1(*out, table, flow);

@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-#include "common/files/text_files.h"
+#include "common/files/open_file.h"
 #include "common/geometry/point.h"
 
 namespace vortan::stringlay {

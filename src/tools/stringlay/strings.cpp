@@ -4,9 +4,9 @@
 #include <limits>
 
 #include "common/files/d12.h"
+#include "common/files/open_file.h"
 #include "common/files/rows.h"
 #include "common/files/run.h"
-#include "common/files/text_files.h"
 #include "common/messages/messages.h"
 #include "common/text/encodings.h"
 #include "common/text/free_format.h"

@@ -1,4 +1,4 @@
-#include "common/files/text_files.h"
+#include "common/files/open_file.h"
 
 #include <algorithm>
 
@@ -6,12 +6,23 @@
 
 namespace vortan {
 
-TextFile::TextFile(std::string_view mode, std::string_view name) {
+OpenFile::OpenFile(std::string_view mode, std::string_view name) {
   ENTEX_OPEN_FREE_UNIT(unit_, mode, name);
   file_ = &fileUnit(unit_);
 }
 
-void TextFile::close() { ENTEX_CLOSE_UNIT(unit_); }
+OpenFile::OpenFile(int unit) : unit_(unit), file_(&fileUnit(unit)) {}
+
+OpenFile& OpenFile::operator=(OpenFile&& other) noexcept {
+  std::swap(unit_, other.unit_);
+  std::swap(file_, other.file_);
+  return *this;
+}
+
+void OpenFile::close() {
+  ENTEX_CLOSE_UNIT(unit_);
+  file_ = nullptr;
+}
 
 KeepRule unlessItBegins(std::vector<std::string_view> texts) {
   return [texts = std::move(texts)](const std::string& name) {
@@ -23,8 +34,5 @@ KeepRule unlessItBegins(std::vector<std::string_view> texts) {
     return std::string(isOther ? "is another table" : "");
   };
 }
-
-OutputText::OutputText(std::string_view name, const KeepRule& keeps)
-    : TextFile("O ", claimOutputName(name, keeps)) {}
 
 }  // namespace vortan
