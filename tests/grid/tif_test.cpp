@@ -223,6 +223,18 @@ TEST(GeoTiff, MayHaveAMaskBesideItsNoDataValue) {
   EXPECT_EQ(rowsOf(folder.path("a.asc")), "1 2 3|4 5 -");
 }
 
+TEST(GeoTiff, IsReadWhenWhatFollowsItIsDamaged) {
+  const TemporaryFolder folder;
+  writeImage(folder.path("a.tif"), {.noData = ""});
+  std::string bytes = folder.read("a.tif");
+  const auto numberAt = [&](std::size_t at) { return static_cast<unsigned char>(bytes[at]); };
+  const std::size_t directory = numberAt(4) + 256U * numberAt(5);
+  bytes.at(directory + 2 + 12U * numberAt(directory) + 3) = 0x7F;  // the place of the next one
+  folder.write("a.tif", bytes);
+  ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-conv", "-asc", "a.tif"}).status, 0);
+  EXPECT_EQ(cellsOf(folder.path("a.asc"))[1], 2);
+}
+
 TEST(GeoTiff, LetsOthersBeConvertedWhenItIsRefused) {
   const TemporaryFolder folder;
   writeImage(folder.path("a.tif"), {.type = GDT_Int16});

@@ -262,7 +262,11 @@ std::int64_t tifCountDirectories(const TiffSource& source) {
 }
 
 bool tifHasMask(const TiffSource& source, std::int64_t band) {
-  return DirectoryReader(source).hasMask(band);
+  try {
+    return DirectoryReader(source).hasMask(band);
+  } catch (const GridError&) {
+    return false;  // what follows the band is damaged, not the band
+  }
 }
 
 std::vector<std::byte> tifWriteHeader(const TIF_HEADER_TYPE& header) {
