@@ -163,9 +163,9 @@ class StepReader {
     flows_.resize(static_cast<std::size_t>(header.locationCount));
   }
 
-  // Reads the next step. False at the end of the file and when it can't be the next one.
+  // Reads the next step. False when the file ends before it does, and when it can't be the next
+  // one.
   bool next() {
-    if (items_.atEnd()) return false;
     const int lastDate = date_;
     const double lastTime = time_;
     if (header_.area > 0 || (header_.isRafts && !bigDateSeen_))
@@ -262,12 +262,16 @@ InterfaceFile decode(std::string_view bytes, const Layout& layout) {
   InterfaceFile file;
   file.locationIds = std::move(beginning->locationIds);
   file.flows.resize(file.locationIds.size());
+  const ItemReader& rest = beginning->rest;
   StepReader steps(beginning->rest, beginning->header, layout);
-  while (steps.next()) {
+  while (!rest.atEnd()) {
+    if (!steps.next()) {
+      file.shortcoming = rest.good() ? "is read up to a jump in time" : "ends within a time step";
+      break;
+    }
     file.times.push_back(steps.seconds());
     for (std::size_t i = 0; i < file.flows.size(); ++i) file.flows[i].push_back(steps.flows()[i]);
   }
-  file.isCutOff = !beginning->rest.good();
   return file;
 }
 

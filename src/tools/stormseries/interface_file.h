@@ -12,7 +12,7 @@ struct InterfaceFile {
   std::vector<std::string> locationIds;
   std::vector<double> times;              // seconds from midnight of the first step's date
   std::vector<std::vector<float>> flows;  // of each location, one for each time
-  bool isCutOff = false;                  // it ends within a step
+  std::string_view shortcoming{};         // why not all of its steps are there
 };
 
 // Finds out the layout and reads the file up to its end or to the first step that lies 10^7 seconds

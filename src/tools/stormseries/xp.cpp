@@ -20,7 +20,7 @@ void readXpInterface(HydrologyFile& file, SERIES_STORE& store) {
   if (results.times.empty() || !isFinite(results.times) ||
       !std::ranges::all_of(results.flows, isFinite))
     failRun("ERROR - Reading XP interface file.");
-  if (results.isCutOff) store.shortcoming = "ends within a time step";
+  store.shortcoming = results.shortcoming;
   for (double& time : results.times) time /= 60;  // seconds to minutes
   const auto times = std::make_shared<Times>(std::move(results.times));
   for (std::size_t i = 0; i < results.locationIds.size(); ++i)

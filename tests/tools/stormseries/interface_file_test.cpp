@@ -120,7 +120,7 @@ TEST(InterfaceFile, ReadsEveryLayout) {
       EXPECT_EQ(file.locationIds, (std::vector<std::string>{"Upper", "Lower, W"}));
       EXPECT_EQ(file.times, (std::vector<double>{85500, 86400, 87300}));
       EXPECT_EQ(file.flows, (std::vector<std::vector<float>>{{0.5, 1.5, 2.5}, {10.5, 11.5, 12.5}}));
-      EXPECT_FALSE(file.isCutOff);
+      EXPECT_EQ(file.shortcoming, "");
 
       // Some programs leave the titles empty. They may be taken for the header of another layout.
       for (std::size_t at = 0; (at = bytes.find("title", at)) != bytes.npos;)
@@ -129,7 +129,7 @@ TEST(InterfaceFile, ReadsEveryLayout) {
       folder.write("cut.int", bytes);
       const stormseries::InterfaceFile cut = stormseries::readInterfaceFile(folder.path("cut.int"));
       EXPECT_EQ(cut.times, (std::vector<double>{85500, 86400}));
-      EXPECT_TRUE(cut.isCutOff);
+      EXPECT_EQ(cut.shortcoming, "ends within a time step");
     }
   }
 }
@@ -178,7 +178,9 @@ TEST(InterfaceFile, EndsAtAJumpInTime) {
   TemporaryFolder folder;
   const Step steps[] = {{2001001, 0}, {2001001, 9999999}, {2001001, 19999999}, {2001001, 20000000}};
   folder.write("x.int", interfaceFile(forms[0], 0, 0, steps));
-  EXPECT_EQ(stormseries::readInterfaceFile(folder.path("x.int")).times.size(), 2u);
+  const stormseries::InterfaceFile file = stormseries::readInterfaceFile(folder.path("x.int"));
+  EXPECT_EQ(file.times.size(), 2u);
+  EXPECT_EQ(file.shortcoming, "is read up to a jump in time");
 }
 
 TEST(InterfaceFile, SurvivesDamage) {
