@@ -90,7 +90,8 @@ TIN_MODEL d12_tin_read(FileUnit& file) {
   const bool isWhole = forLists(
       file, [&] { makeRoom(file, points, tin.points); },
       [&] { makeRoom(file, triangles, tin.triangles); });
-  if (!isWhole) msgWrite(1, joined("WARNING - The TIN doesn't end before ", file.name(), " does."));
+  // What is there is converted, but the run has failed.
+  if (!isWhole) msgWrite(1, joined("ERROR - The TIN doesn't end before ", file.name(), " does."));
 
   file.moveTo(start);
   printLine("\nFound start of 12D TIN...");

@@ -75,7 +75,7 @@ class Reader {
 
     const std::size_t before = strings_.objects.size();
     for (int depth = d12BlocksOpened(header); depth > 0;) {
-      if (!d12ReadLine(file_, line_)) return warnOfEnd();
+      if (!d12ReadLine(file_, line_)) return reportEnd();
       std::string_view type;
       if (d12IsProperty(line_, "string", type) && d12OpensBlock(line_, "string")) {
         file_.stepBack();  // the last one lacks its brace
@@ -89,7 +89,7 @@ class Reader {
       if (!isData) continue;
       addObject();
       if (!strings_.objects.back().isNeeded || opened < 1) continue;
-      if (!readVertices()) return warnOfEnd();
+      if (!readVertices()) return reportEnd();
       depth += d12BlocksOpened(line_);
     }
     if (strings_.objects.size() == before) strings_.objects.push_back(string_);
@@ -146,8 +146,9 @@ class Reader {
     rows_.add(row);
   }
 
-  void warnOfEnd() const {
-    msgWrite(1, joined("WARNING - A string doesn't end before ", file_.name(), " does."));
+  // What is there is converted, but the run has failed.
+  void reportEnd() const {
+    msgWrite(1, joined("ERROR - A string doesn't end before ", file_.name(), " does."));
   }
 
   void checkVertices() {

@@ -88,9 +88,10 @@ TEST(Facetmill, ReadsWhatOtherProgramsWrite) {
     TemporaryFolder folder;
     folder.write(input.name, input.text);
     const ProgramResult run = runIn(folder, "facetmill", {"-b", "-sms", input.name});
-    EXPECT_EQ(run.status, 0) << run.output;
+    const bool isCut = input.name == "cut.12da";
+    EXPECT_EQ(run.status, isCut ? 1 : 0) << run.output;
     EXPECT_EQ(folder.read(input.name + ".tin"), square) << input.name;
-    EXPECT_EQ(run.printed("WARNING - The TIN doesn't end before"), input.name == "cut.12da");
+    EXPECT_EQ(run.printed("\nERROR - The TIN doesn't end before cut.12da does.\n"), isCut);
   }
 }
 

@@ -101,6 +101,16 @@ TEST(Stringlay, TellsWhatIsWrongInA12dFile) {
   }
 }
 
+TEST(Stringlay, ConvertsWhatIsThereOfACutFile) {
+  const std::string whole = "string 3d {\n data {\n1 2 3\n4 5 6\n}\n}\n";
+  const TemporaryFolder folder;
+  folder.write("a.12da", whole + whole.substr(0, whole.find('}')));
+  const ProgramResult run = runIn(folder, "stringlay", {"-b", "-mif", "a.12da"});
+  EXPECT_EQ(run.status, 1);
+  EXPECT_TRUE(run.printed("\nERROR - A string doesn't end before a.12da does.\n")) << run.output;
+  EXPECT_EQ(featuresOf(folder.path("a.mif")).size(), 6U) << "two lines with two points each";
+}
+
 // The layer of an earlier run stays.
 TEST(Stringlay, RefusesFilesWithNothingToConvert) {
   const std::string hint = "        Alignments are converted with -hip.\n";
