@@ -200,6 +200,19 @@ TEST(ConvertLayers, ReadsTablesOfOtherPrograms) {
   EXPECT_EQ(fieldsOf(folder.path("c.mif")), "ID Integer,Dry String(1)");
 }
 
+// Some programs write a table without columns beside shapes that have no values.
+TEST(ConvertLayers, NumbersObjectsWithoutValues) {
+  const TemporaryFolder folder;
+  writeMapInfoLayer(folder, "a", {"ID Integer"}, {{"Point 1 2", "7"}, {"Point 3 4", "8"}});
+  convert(folder, "a.mif", "b.shp");
+  std::string table = folder.read("b_P.dbf").substr(0, 32);
+  table[8] = 33;  // bytes before the records
+  table[10] = 1;  // and in each of them
+  folder.write("b_P.dbf", table + "\r  \x1A");
+  convert(folder, "b_P.shp", "c.mif");
+  EXPECT_EQ(featuresOf(folder.path("c.mif")), (Lines{"1|POINT (1 2)", "2|POINT (3 4)"}));
+}
+
 // The header of a .shx or .shp tells its length. Where a layer was cut off between two objects, its
 // records tell.
 TEST(ConvertLayers, RefusesLayersThatWereCutOff) {
@@ -335,6 +348,12 @@ TEST(ConvertLayers, ValuesAreWrittenAsOthersReadThem) {
     const char *type, *value, *written, *read;
   } cases[] = {{"Char(20)", "\"   Weir 12\"", "\"   Weir 12\"", "Weir 12"},
                {"Char(20)", "\" a  \"", "\" a\"", "a"},
+               {"Char(20)",
+                "\"Stra\xDF"
+                "e\"",
+                "\"Stra\xDF"
+                "e\"",
+                "Straße"},
                {"Float", "1.5D+02", "150", "150"},
                {"Float", "-1.25d-3", "-0.00125", "-0.00125"},
                {"Float", "1e3", "1e3", "1000"},
