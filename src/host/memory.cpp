@@ -1,5 +1,6 @@
 #include "host/memory.h"
 
+#include <malloc.h>
 #include <sys/mman.h>
 
 #include <cstdint>
@@ -13,6 +14,11 @@ constexpr std::size_t largePage = 2 * 1024 * 1024;
 bool isLarge(std::size_t bytes) { return bytes >= 2 * largePage; }
 
 }  // namespace
+
+void keepFreedMemory() {
+  mallopt(M_MMAP_THRESHOLD, 32 << 20);  // the most that it takes
+  mallopt(M_TRIM_THRESHOLD, 256 << 20);
+}
 
 void* allocateLarge(std::size_t bytes) {
   if (!isLarge(bytes)) return ::operator new(bytes);

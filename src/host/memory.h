@@ -8,6 +8,10 @@
 
 namespace vortan {
 
+// Freed memory stays with the program, which soon asks for as much again: fresh pages cost more
+// time than what is done with many of them. For the start of a program, before it has threads.
+void keepFreedMemory();
+
 // In pages as large as the system has them. Throws std::bad_alloc.
 void* allocateLarge(std::size_t bytes);
 void freeLarge(void* memory, std::size_t bytes);

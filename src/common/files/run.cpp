@@ -19,6 +19,7 @@
 #include "common/text/text.h"
 #include "host/console.h"
 #include "host/file.h"
+#include "host/memory.h"
 
 namespace vortan {
 
@@ -99,6 +100,7 @@ void waitAtTheEnd(const RunEnd& end) {
 const std::string& programPath() { return startedAs; }
 
 int runProgram(int argc, char** argv, void (*run)(const Arguments& arguments)) {
+  keepFreedMemory();
   startedAs = argc > 0 ? argv[0] : "";
   openClosedStreams();
   watchSignals();

@@ -277,14 +277,20 @@ TEST(ConvertLayers, MissingValuesAndOtherDecimalPoints) {
 
 TEST(ConvertLayers, TextsAmongNumbersAreLeftOutWithAWarning) {
   const TemporaryFolder folder;
-  writeMapInfoLayer(folder, "a", {"Level Float"}, {{"Point 1 2", "dry"}, {"Point 3 4", "1.5"}});
-  for (const auto& [name, file] :
-       {std::pair("b.mif", "b.mif"), {"b.shp", "b_P.shp"}, {"b.gpkg", "b.gpkg"}}) {
-    const ProgramResult result =
-        runIn(folder, "cellmorph", {"-b", "-conv-gis", "-out", name, "a.mif"});
-    EXPECT_EQ(result.status, 0);
-    EXPECT_TRUE(result.printed("WARNING - Column Level takes numbers: \"dry\"")) << result.output;
-    EXPECT_EQ(featuresOf(folder.path(file)).at(1), "1.5|POINT (3 4)");
+  for (const std::string text : {"dry", "-Infinity"}) {
+    writeMapInfoLayer(folder, "a", {"Level Float"}, {{"Point 1 2", text}, {"Point 3 4", "1.5"}});
+    const struct {
+      std::string name, file, leftOut;
+    } outputs[] = {{"b.mif", "b.mif", "0"}, {"b.shp", "b_P.shp", ""}, {"b.gpkg", "b.gpkg", ""}};
+    for (const auto& [name, file, leftOut] : outputs) {
+      const ProgramResult result =
+          runIn(folder, "cellmorph", {"-b", "-conv-gis", "-out", name, "a.mif"});
+      EXPECT_EQ(result.status, 0);
+      EXPECT_TRUE(result.printed("WARNING - Column Level takes numbers: \"" + text + "\""))
+          << result.output;
+      EXPECT_EQ(featuresOf(folder.path(file)),
+                (Lines{leftOut + "|POINT (1 2)", "1.5|POINT (3 4)"}));
+    }
   }
 }
 
