@@ -26,18 +26,17 @@ class ResultLayers : public ResultOutput {
         vectors_(context.options, context.mesh.cellSize) {}
 
   void write(const MESH_RESULT_TYPE& result) override {
-    if (result.isCellCentred) return write_cell_centred_layer(result);
-    if (options_.regionOutput) return writeRegions(result);
     if (options_.vectorOutput && !result.isVector) {
       printLine("\nWARNING - Unable to write -vector or -arrow output for scalar dataset.");
       return printLine("   Skipping...");
     }
+    hasLayers_ = true;
+    if (result.isCellCentred) return write_cell_centred_layer(result);
+    if (options_.regionOutput) return writeRegions(result);
     writePoints(result);
-    hasPoints_ = true;
   }
   void finish() override {
-    if (options_.vectorOutput && !hasPoints_)
-      failRun("ERROR - No vector dataset found for -vector or -arrow output.");
+    if (!hasLayers_) failRun("ERROR - No vector dataset found for -vector or -arrow output.");
   }
 
  private:
@@ -158,7 +157,7 @@ class ResultLayers : public ResultOutput {
   const CAST_OPTIONS& options_;
   const MESH_2DM_TYPE& mesh_;
   const VectorObjects vectors_;
-  bool hasPoints_ = false;
+  bool hasLayers_ = false;
 };
 
 }  // namespace
