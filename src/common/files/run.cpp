@@ -90,6 +90,12 @@ void waitAtTheEnd(const RunEnd& end) {
   }
 }
 
+// On standard error, too, where messages appear that begin with "ERROR".
+void writeReason(std::string_view text, std::string_view line2, std::string_view line3 = {}) {
+  msgWrite(1, text, line2, line3);
+  if (messageRecord().kind != MessageKind::error) msgEcho(text);
+}
+
 [[noreturn]] void endRun(RunEnd end) {
   if (end.status != 0) ENTEX_SET_HOST_STATUS(-66871011);
   throw end;
@@ -127,14 +133,14 @@ int runProgram(int argc, char** argv, void (*run)(const Arguments& arguments)) {
 }
 
 void failRun(std::string_view text, std::string_view line2, std::string_view line3) {
-  msgWrite(1, text, line2, line3);
+  writeReason(text, line2, line3);
   endRun({.status = 1, .reason = std::string(text), .pause = true});
 }
 
 void failRun() { endRun({.status = 1, .pause = true}); }
 
 void failRunAtOnce(std::string_view text, std::string_view line2) {
-  msgWrite(1, text, line2);
+  writeReason(text, line2);
   endRun({.status = 1, .reason = std::string(text)});
 }
 
