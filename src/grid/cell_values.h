@@ -11,17 +11,6 @@ namespace vortan {
 // precision.
 bool gridIsNoDataValue(float value, float noData);
 
-// Rows and columns of a grid, from 0; the last ones belong to it.
-struct GridWindow {
-  std::int64_t firstRow, lastRow;
-  std::int64_t firstColumn, lastColumn;
-
-  bool holds(Cell cell) const {
-    return cell.row >= firstRow && cell.row <= lastRow && cell.column >= firstColumn &&
-           cell.column <= lastColumn;
-  }
-};
-
 enum class VectorDirection {
   degrees = 1,  // from the x axis, counter-clockwise, -180 to 180
   bearing,      // in degrees from north, clockwise, 0 to 360

@@ -91,8 +91,10 @@ double freeNoData(std::span<const float> cells, double wanted, double step);
 // Which cell belongs to a point? Three rules are in use. All may give a cell outside the grid,
 // which holdsCell tells; only dx is used, as cells are square.
 struct Cell {
-  std::int64_t row;
-  std::int64_t column;
+  std::int64_t row = 0;
+  std::int64_t column = 0;
+
+  bool operator==(const Cell&) const = default;
 };
 // The cell in which the point lies. A point on an edge belongs to the cell north or east of it.
 Cell cellAround(const GridHeader& grid, double x, double y);
@@ -101,5 +103,16 @@ Cell cellWithNearestCorner(const GridHeader& grid, double x, double y);
 // The same, but from half way between two corners the point goes to the lower one.
 Cell cellWithNearestCornerBelow(const GridHeader& grid, double x, double y);
 bool holdsCell(const GridHeader& grid, Cell cell);
+
+// Rows and columns of a grid; the last ones belong to it.
+struct GridWindow {
+  std::int64_t firstRow, lastRow, firstColumn, lastColumn;
+
+  bool operator==(const GridWindow&) const = default;
+  bool holds(Cell cell) const {
+    return cell.row >= firstRow && cell.row <= lastRow && cell.column >= firstColumn &&
+           cell.column <= lastColumn;
+  }
+};
 
 }  // namespace vortan

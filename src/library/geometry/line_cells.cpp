@@ -41,13 +41,13 @@ class Walk {
            compare_tol(middleOf(indexOf(end.y, size_.y), size_.y), end.y) == 0;
   }
 
-  CellIndex cellAt(Point place) const {
+  Cell cellAt(Point place) const {
     return cell(indexOf(place.x, size_.x), indexOf(place.y, size_.y));
   }
-  CellIndex cellAt(double part) const {
+  Cell cellAt(double part) const {
     return cellAt(Point{from.x + (to.x - from.x) * part, from.y + (to.y - from.y) * part});
   }
-  CellIndex cellInMiddle(std::int64_t index) const {
+  Cell cellInMiddle(std::int64_t index) const {
     const double y = from.y + (to.y - from.y) * before(index);
     return cell(index, indexOf(y, size_.y));
   }
@@ -55,8 +55,8 @@ class Walk {
   const Point from, to;
 
  private:
-  CellIndex cell(std::int64_t along, std::int64_t across) const {
-    return alongRows_ ? CellIndex{along, across} : CellIndex{across, along};
+  Cell cell(std::int64_t along, std::int64_t across) const {
+    return alongRows_ ? Cell{along, across} : Cell{across, along};
   }
 
   CellSize size_;
@@ -65,8 +65,8 @@ class Walk {
 
 bool isWithin(double part) { return part > 0 && part <= 1; }
 
-std::vector<CellIndex> cellsAlong(Point a, Point b, CellSize size, bool testsEnds) {
-  std::vector<CellIndex> cells;
+std::vector<Cell> cellsAlong(Point a, Point b, CellSize size, bool testsEnds) {
+  std::vector<Cell> cells;
   if (a == b) return cells;
   const Walk walk(a, b, size, std::abs(b.y - a.y) > std::abs(b.x - a.x));
   const std::int64_t first = walk.first(), last = walk.last(), step = first < last ? 1 : -1;
@@ -79,7 +79,7 @@ std::vector<CellIndex> cellsAlong(Point a, Point b, CellSize size, bool testsEnd
     } else if (isWithin(walk.before(i))) {
       cells.push_back(walk.cellInMiddle(i));
     } else if (const double part = walk.beforeAcross(end); isEnd && isWithin(part)) {
-      const CellIndex cell = walk.cellAt(part);
+      const Cell cell = walk.cellAt(part);
       if (!testsEnds || cell == walk.cellAt(end)) cells.push_back(cell);
     }
     if (i == last) return cells;
@@ -88,26 +88,26 @@ std::vector<CellIndex> cellsAlong(Point a, Point b, CellSize size, bool testsEnd
 
 }  // namespace
 
-CellIndex cellOf(Point point, CellSize size) {
+Cell cellOf(Point point, CellSize size) {
   return {indexOf(point.y, size.y), indexOf(point.x, size.x)};
 }
 
-std::vector<CellIndex> gridline_5(Point a, Point b, CellSize size) {
+std::vector<Cell> gridline_5(Point a, Point b, CellSize size) {
   return cellsAlong(a, b, size, true);
 }
 
-std::vector<CellIndex> gridline(Point a, Point b, CellSize size) {
+std::vector<Cell> gridline(Point a, Point b, CellSize size) {
   return cellsAlong(a, b, size, false);
 }
 
-std::vector<CellIndex> gridline_centres(Point a, Point b, CellSize size) {
+std::vector<Cell> gridline_centres(Point a, Point b, CellSize size) {
   constexpr double shortest = 1e-4F;
   if (std::abs(a.x - b.x) < shortest && std::abs(a.y - b.y) < shortest) return {cellOf(a, size)};
-  std::vector<CellIndex> best;
+  std::vector<Cell> best;
   for (const bool alongRows : {false, true}) {
     const Walk walk(a, b, size, alongRows);
     const std::int64_t last = walk.last(), step = walk.first() < last ? 1 : -1;
-    std::vector<CellIndex> cells;
+    std::vector<Cell> cells;
     for (std::int64_t i = walk.first();; i += step) {
       const double part = walk.before(i);
       if (part >= 0 && part <= 1) cells.push_back(walk.cellInMiddle(i));
@@ -118,18 +118,19 @@ std::vector<CellIndex> gridline_centres(Point a, Point b, CellSize size) {
   return best;
 }
 
-CellBlock bounding_box_cells(std::span<const Point> points, CellSize size, std::int64_t rows,
-                             std::int64_t columns) {
-  if (points.empty()) return {0, 0, -1, -1, {0, 0, 0, 0}};
+BoxCells bounding_box_cells(std::span<const Point> points, CellSize size, std::int64_t rows,
+                            std::int64_t columns) {
+  if (points.empty()) return {{0, -1, 0, -1}, {0, 0, 0, 0}};
   const Box box = boxAround(points);
-  const CellIndex first = cellOf({box.minX, box.minY}, size);
-  const CellIndex last = cellOf({box.maxX, box.maxY}, size);
-  return {std::max<std::int64_t>(first.row, 0), std::max<std::int64_t>(first.column, 0),
-          std::min(last.row, rows - 1), std::min(last.column, columns - 1), box};
+  const Cell first = cellOf({box.minX, box.minY}, size);
+  const Cell last = cellOf({box.maxX, box.maxY}, size);
+  return {{std::max<std::int64_t>(first.row, 0), std::min(last.row, rows - 1),
+           std::max<std::int64_t>(first.column, 0), std::min(last.column, columns - 1)},
+          box};
 }
 
-CellSteps cell_steps(CellIndex from, CellIndex to) {
-  for (const auto index : {&CellIndex::row, &CellIndex::column}) {
+CellSteps cell_steps(Cell from, Cell to) {
+  for (const auto index : {&Cell::row, &Cell::column}) {
     if (from.*index < 0) from.*index = to.*index;
     if (to.*index < 0) to.*index = from.*index;
   }
@@ -137,7 +138,7 @@ CellSteps cell_steps(CellIndex from, CellIndex to) {
                            static_cast<double>(to.row - from.row));
 }
 
-CellSteps cell_steps_scaled(CellIndex from, CellIndex to, double columnExtent, double rowExtent) {
+CellSteps cell_steps_scaled(Cell from, Cell to, double columnExtent, double rowExtent) {
   const std::int64_t steps =
       std::max(std::abs(to.column - from.column), std::abs(to.row - from.row));
   if (steps == 0) return {1, 0, 0};

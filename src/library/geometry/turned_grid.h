@@ -3,6 +3,7 @@
 
 #include <vector>
 
+#include "common/geometry/box.h"
 #include "common/geometry/point.h"
 
 namespace vortan {
@@ -50,6 +51,14 @@ inline std::vector<Point> geom_vn_cell_coords(const TurnedGrid& grid, int row, i
       return {before(0, 0), before(1, 0), before(1, 1), before(0, 1), before(0, 0)};
   }
   return {};
+}
+
+// Makes an extent hold a block of cells. Columns and rows from 1, the last ones included; the first
+// cell begins at the grid's origin.
+inline void gisExtentAddCellBlock(Box& extent, const TurnedGrid& grid, int firstRow, int lastRow,
+                                  int firstColumn, int lastColumn) {
+  for (const int row : {firstRow - 1, lastRow})
+    for (const int column : {firstColumn - 1, lastColumn}) extent.add(grid.node(row, column));
 }
 
 }  // namespace vortan

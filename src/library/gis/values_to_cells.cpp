@@ -33,7 +33,7 @@ class CellPainter {
     return targets_.whole.empty() ? strFromReal(real_) : strFromInt(whole_);
   }
 
-  void setCell(CellIndex cell) {
+  void setCell(Cell cell) {
     set(targets_.whole, cell, whole_);
     set(targets_.real, cell, real_);
     setSide(targets_.upperSides, cell);
@@ -46,17 +46,17 @@ class CellPainter {
       CellFinder cells({shift, grid_.dx, grid_.dy, grid_.rows, grid_.columns});
       for (const CellRun& run : cells.grid_inside_polygon(region))
         for (std::int64_t column = run.firstColumn; column <= run.lastColumn; ++column)
-          setOne(CellIndex{run.row, column});
+          setOne(Cell{run.row, column});
     };
-    if (!setsSides()) return visit({0, 0}, [&](CellIndex cell) { setCell(cell); });
+    if (!setsSides()) return visit({0, 0}, [&](Cell cell) { setCell(cell); });
     // The middle of a side is the centre of a cell half-way to the next.
-    visit({0, grid_.dy / 2}, [&](CellIndex cell) { setSide(targets_.upperSides, cell); });
-    visit({grid_.dx / 2, 0}, [&](CellIndex cell) { setSide(targets_.rightSides, cell); });
+    visit({0, grid_.dy / 2}, [&](Cell cell) { setSide(targets_.upperSides, cell); });
+    visit({grid_.dx / 2, 0}, [&](Cell cell) { setSide(targets_.rightSides, cell); });
   }
 
  private:
   template <typename Value>
-  Value* find(std::span<Value> values, CellIndex cell) {
+  Value* find(std::span<Value> values, Cell cell) {
     if (values.empty() || cell.row < 0 || cell.row >= grid_.rows || cell.column < 0 ||
         cell.column >= grid_.columns)
       return nullptr;
@@ -64,10 +64,10 @@ class CellPainter {
     return &values[static_cast<std::size_t>(cell.row * grid_.columns + cell.column)];
   }
   template <typename Value>
-  void set(std::span<Value> values, CellIndex cell, Value value) {
+  void set(std::span<Value> values, Cell cell, Value value) {
     if (Value* found = find(values, cell)) *found = value;
   }
-  void setSide(std::span<float> values, CellIndex cell) {
+  void setSide(std::span<float> values, Cell cell) {
     if (float* found = find(values, cell)) *found = targets_.addsToSides ? *found + side_ : side_;
   }
 
@@ -119,8 +119,7 @@ std::int64_t gisObjectValuesToCells(const GIS_OBJECT_TYPE& object, const GisReco
   } else if (gisIsLine(object.kind)) {
     for (std::size_t part = 0; part < object.partCount(); ++part)
       for (std::size_t i = object.partBegin(part) + 1; i < object.partEnd(part); ++i)
-        for (const CellIndex cell : gridline_5(points[i - 1], points[i], size))
-          painter.setCell(cell);
+        for (const Cell cell : gridline_5(points[i - 1], points[i], size)) painter.setCell(cell);
   } else {
     for (const Point point : points) painter.setCell(cellOf(point, size));
   }

@@ -15,8 +15,9 @@ namespace vortan::cellmorph {
 // Calls work(row) for every row of a grid.
 template <typename Work>
 void forRows(const GridHeader& grid, Work work) {
+  constexpr std::int64_t cellsWorthAThread = 4096;
   std::atomic<std::int64_t> next = 0;
-  inThreads(std::min<std::int64_t>(grid.rows, threadCount()), [&] {
+  inThreads(std::min<std::int64_t>(grid.cellCount() / cellsWorthAThread + 1, threadCount()), [&] {
     for (std::int64_t row = next++; row < grid.rows; row = next++) work(row);
   });
 }

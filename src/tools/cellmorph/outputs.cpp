@@ -1,18 +1,45 @@
 #include "tools/cellmorph/outputs.h"
 
 #include <algorithm>
+#include <filesystem>
 
+#include "common/files/paths.h"
+#include "common/files/run.h"
 #include "common/gis/record.h"
 #include "common/messages/messages.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "grid/layers.h"
 #include "host/console.h"
-#include "tools/cellmorph/replaced_files.h"
 #include "tools/cellmorph/tables.h"
 #include "tools/cellmorph/times.h"
 
 namespace vortan::cellmorph {
+namespace {
+
+// A second name for the same file: the new output takes the first one only when it is whole.
+void keepFile(const std::string& name) {
+  if (!std::filesystem::is_regular_file(name)) return;
+  std::string kept = name + ".bak";
+  for (int number = 2; std::filesystem::exists(kept); ++number)
+    kept = joined(name, ".bak", strFromInt(number));
+  std::error_code failure;
+  std::filesystem::create_hard_link(name, kept, failure);
+  if (failure) std::filesystem::copy_file(name, kept, failure);
+  if (failure)
+    failRun(joined("ERROR - Unable to keep ", name, " as ", kept, ": ", failure.message()));
+  printLine("\n", name, " exists already. It is kept as ", kept);
+}
+
+// A third grid name on the command line is the output. It may have been an input all the same: the
+// shell writes out wildcards, and three grids may match. So what stands there is kept as NAME.bak,
+// for .flt with its .hdr.
+void keepReplacedFile(const std::string& name) {
+  keepFile(name);
+  if (pathExtension(name) == ".flt") keepFile(pathStripExtension(name) + ".hdr");
+}
+
+}  // namespace
 
 void writeGrid(const Settings& settings, const DataName& name, GridHeader header,
                std::span<float> values, const GridLayer& layer) {

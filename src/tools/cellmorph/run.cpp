@@ -2,8 +2,6 @@
 #include "common/files/run.h"
 
 #include "common/files/registry.h"
-#include "common/text/numbers.h"
-#include "common/text/text.h"
 #include "grid/layers.h"
 #include "host/console.h"
 #include "tools/cellmorph/creation_args.h"
@@ -14,13 +12,6 @@
 #include "tools/cellmorph/usage.h"
 
 namespace vortan::cellmorph {
-
-std::string lastWords(bool withTimes) {
-  if (!withTimes) return "\nFinished.";
-  const auto seconds = [](double time) { return strFromRealDp(static_cast<float>(time), 3); };
-  return joined("\nFinished.\nTime reading GRIDs: ", seconds(runTimes().reading), " seconds",
-                "\nTime writing GRIDs: ", seconds(runTimes().writing), " seconds");
-}
 
 void run(const Arguments& arguments) {
   entexRegistry().programName = "cellmorph";

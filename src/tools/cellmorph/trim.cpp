@@ -42,13 +42,7 @@ std::vector<Region> readRegions(FeatureReader& layer) {
 
 // The cells around a region, ends included. The first row and column lie one before those that hold
 // its lower left corner: a cell is tested by its north-east corner.
-struct Window {
-  std::int64_t firstRow, lastRow, firstColumn, lastColumn;
-
-  bool operator==(const Window&) const = default;
-};
-
-Window windowOf(const GridHeader& grid, std::span<const Point> ring) {
+GridWindow windowOf(const GridHeader& grid, std::span<const Point> ring) {
   const auto [left, right] = std::ranges::minmax(ring, {}, &Point::x);
   const auto [bottom, top] = std::ranges::minmax(ring, {}, &Point::y);
   const auto cells = [&](double coordinate, double origin) {
@@ -60,8 +54,8 @@ Window windowOf(const GridHeader& grid, std::span<const Point> ring) {
 }
 
 // The part of the window that lies in the grid.
-Window clipped(const Window& window, const Grid& grid, const std::string& region) {
-  const Window inner{
+GridWindow clipped(const GridWindow& window, const Grid& grid, const std::string& region) {
+  const GridWindow inner{
       std::max<std::int64_t>(window.firstRow, 0), std::min(window.lastRow, grid.rows - 1),
       std::max<std::int64_t>(window.firstColumn, 0), std::min(window.lastColumn, grid.columns - 1)};
   if (inner.firstRow > inner.lastRow || inner.firstColumn > inner.lastColumn)
@@ -73,7 +67,7 @@ Window clipped(const Window& window, const Grid& grid, const std::string& region
 }
 
 Grid trimmed(const Grid& grid, const Region& region) {
-  const Window window = clipped(windowOf(grid, region.ring), grid, region.name);
+  const GridWindow window = clipped(windowOf(grid, region.ring), grid, region.name);
   GridHeader header = grid;
   header.rows = window.lastRow - window.firstRow + 1;
   header.columns = window.lastColumn - window.firstColumn + 1;

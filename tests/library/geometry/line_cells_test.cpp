@@ -7,7 +7,7 @@
 namespace vortan {
 namespace {
 
-using Cells = std::vector<CellIndex>;
+using Cells = std::vector<Cell>;
 
 TEST(LineCells, AreThoseWhoseMiddleIsPassed) {
   const CellSize size{1, 1};
@@ -55,10 +55,9 @@ TEST(LineCells, AreThoseWhoseMiddleIsPassed) {
 
 TEST(LineCells, BlocksAndSteps) {
   const Point points[] = {{-1.5, 0.2}, {2.5, 7}};
-  const CellBlock block = bounding_box_cells(points, {1, 1}, 5, 5);
-  EXPECT_EQ((std::vector{block.firstRow, block.firstColumn, block.lastRow, block.lastColumn}),
-            (std::vector<std::int64_t>{0, 0, 4, 2}));
-  EXPECT_EQ(block.box.minX, -1.5);
+  const BoxCells found = bounding_box_cells(points, {1, 1}, 5, 5);
+  EXPECT_EQ(found.cells, (GridWindow{0, 4, 0, 2}));
+  EXPECT_EQ(found.box.minX, -1.5);
 
   const CellSteps steps = cell_steps({2, -1}, {0, 3});
   EXPECT_EQ(steps.count, 3);
