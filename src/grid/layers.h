@@ -18,7 +18,7 @@
 
 namespace vortan {
 
-void gridInitialise(int logUnit = 0);
+void gridInitialise();
 
 // The format that a name stands for, by its extension or as a layer reference. 0, with a text for
 // the user, when there is none.

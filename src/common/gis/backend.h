@@ -114,9 +114,6 @@ const GIS_OBJECT_TYPE& gisUsableParts(const GIS_OBJECT_TYPE& object, GIS_OBJECT_
 // ERROR 0350, for kinds that can only be read: "RECT", or "object 2: RECT".
 [[noreturn]] void gisFailUnwritable(std::string_view format, std::string_view object);
 
-// On the console and, when there is one, in the log of the layers.
-void gisEcho(std::string_view line);
-
 // What is open behind a handle; null when it is free or open in the other way.
 LayerInput* gisInput(int gisID);
 LayerOutput* gisOutput(int gisID);

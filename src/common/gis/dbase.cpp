@@ -9,6 +9,7 @@
 #include "common/files/open_file.h"
 #include "common/files/output_file.h"
 #include "common/files/paths.h"
+#include "common/files/questions.h"
 #include "common/files/registry.h"
 #include "common/files/run.h"
 #include "common/gis/backend.h"
@@ -191,7 +192,7 @@ void DbaseTable::readHeader(std::vector<GisField>& fields) {
   }
   if (rowLength < row_.size()) failRun("ERROR 0403 - Reading .dbf file header.");
   row_.resize(rowLength);
-  gisEcho(listed);
+  announce(listed);
   rewind();
 }
 

@@ -1,9 +1,8 @@
 #include "common/gis/features.h"
 
-#include "common/files/paths.h"
 #include "common/files/run.h"
 #include "common/gis/backend.h"
-#include "common/gis/projection.h"
+#include "common/gis/projection_template.h"
 #include "common/gis/record.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -102,32 +101,8 @@ void FeatureReader::checkFound(std::string_view level) const {
 
 const GisProjection& FeatureReader::get_layer_projection() const {
   printLine("\nGetting Projection...");
-  const std::string& name = gisLayerName(layer_);
-  const GisProjection& projection = header_.projection;
-  const std::string prj = pathStripExtension(name) + ".prj";
-  switch (gisLayerFormat(layer_)) {
-    case GisFormat::geopackage:
-      break;  // an undefined system is an answer, too
-    case GisFormat::shapefile:
-      if (findInputFile(prj).empty())
-        failRun(joined("ERROR - Projection file does not exist in folder: ", prj));
-      printLine("\nUsing ", prj, " for setting projection.");
-      if (!describesProjection(projection.wkt))
-        failRun(joined("ERROR - Unable to find PROJCS line in ", prj));
-      printLine("shp Projection: ", projection.wkt);
-      break;
-    case GisFormat::mif:
-      printLine("\nUsing ", name, " for setting projection.");
-      if (projection.coordSys.empty())
-        failRun(joined("ERROR - Unable to find CoordSys line in ", name));
-      printLine("mif Projection: ", projection.coordSys);
-      break;
-    default:
-      failRun(joined("ERROR - Unable to determine gis file type, expecting .mif or .shp. File: ",
-                     name));
-  }
-  gisSettings().output = projection;
-  return projection;
+  takeProjectionOf(layer_, header_.projection);
+  return header_.projection;
 }
 
 FeatureWriter::FeatureWriter(const std::string& name, std::string_view letters,

@@ -12,7 +12,7 @@
 #include "common/files/output_databases.h"
 #include "common/files/output_file.h"
 #include "common/files/paths.h"
-#include "common/files/registry.h"
+#include "common/files/questions.h"
 #include "common/files/run.h"
 #include "common/gis/backend.h"
 #include "common/gis/formats.h"
@@ -142,9 +142,9 @@ bool isPlace(Point p) { return std::abs(p.x) < 1e15 && std::abs(p.y) < 1e15; }
 
 void closeSlot(int gisID) {
   LayerSlot& slot = slots[static_cast<std::size_t>(gisID - 1)];
-  gisEcho("");
-  gisEcho(joined("Closing GIS Layer ", strFromInt(gisID), " [", pathNativeSeparators(slot.name),
-                 "]..."));
+  announce("");
+  announce(joined("Closing GIS Layer ", strFromInt(gisID), " [", pathNativeSeparators(slot.name),
+                  "]..."));
   // Free first: a close that fails ends the run, which closes the layers that are still open.
   const LayerSlot closed = std::exchange(slot, {});
   if (closed.input) {
@@ -162,11 +162,6 @@ void closeSlot(int gisID) {
 }
 
 }  // namespace
-
-void gisEcho(std::string_view line) {
-  printLine(line);
-  if (gisSettings().logUnit > 0) fileUnit(gisSettings().logUnit).writeLine(line);
-}
 
 void gisFailUnwritable(std::string_view format, std::string_view object) {
   failRun(joined("ERROR 0350 - Trying to write a ", format,
@@ -190,9 +185,9 @@ int gisOpenLayer(std::string_view fileName, GisMode mode, std::string_view lette
                  bool acceptTables) {
   std::string name = withSpatialDatabase(fileName);
   if (mode == GisMode::output) name = gpkgOutputDatabaseName(name);
-  gisEcho("Opening GIS Layer: " + pathNativeSeparators(name));
+  announce("Opening GIS Layer: " + pathNativeSeparators(name));
   const int gisID = freeSlot();
-  gisEcho("GIS Layer assigned ID of " + strFromInt(gisID));
+  announce("GIS Layer assigned ID of " + strFromInt(gisID));
   const LayerRequest request{name, geometryLetters(letters), acceptTables};
   const GisFormat format = gisFormatFromFileName(request.name, acceptTables);
   const auto& [_, openInput, openOutput] = layerFormat(format);
@@ -215,8 +210,9 @@ int gisOpenLayer(std::string_view fileName, GisMode mode, std::string_view lette
 
 void gisCloseLayer(int& gisID) {
   if (gisID < 1) {
-    gisEcho(joined("SOFTWARE CHECK - Trying to close a GIS Layer that's not open.  Please contact ",
-                   supportAddress, "."));
+    announce(
+        joined("SOFTWARE CHECK - Trying to close a GIS Layer that's not open.  Please contact ",
+               supportAddress, "."));
     return;
   }
   slotOf(gisID, "gisCloseLayer");
@@ -228,15 +224,15 @@ void gisCloseLayer(int& gisID) {
 void gisFlushLayer(int gisID) { outputOf(slotOf(gisID, "gisFlushLayer")).flush(); }
 
 bool gisCloseAllLayers() {
-  gisEcho("");
-  gisEcho("Closing any unclosed GIS layers...");
+  announce("");
+  announce("Closing any unclosed GIS layers...");
   bool anyClosed = false;
   for (int gisID = 1; gisID <= slotCount; ++gisID) {
     if (!slots[static_cast<std::size_t>(gisID - 1)].isOpen()) continue;
     closeSlot(gisID);
     anyClosed = true;
   }
-  gisEcho("");
+  announce("");
   return anyClosed;
 }
 

@@ -188,10 +188,9 @@ void gisSetStyle(int gisID, std::string_view line1, std::string_view line2 = {})
 // ---- Settings of the run
 
 struct GisSettings {
-  std::string spatialDatabase;  // the GeoPackage of layers whose names have no extension
-  GisProjection output;         // of new layers
-  bool fidIsError = true;       // a first field "fid" outside a GeoPackage
-  int logUnit = 0;
+  std::string spatialDatabase;         // the GeoPackage of layers whose names have no extension
+  GisProjection output;                // of new layers
+  bool fidIsError = true;              // a first field "fid" outside a GeoPackage
   std::string gridExtension = ".shp";  // of grids that are written as layers
   // Of all layers that the program writes, where it can tell them from others: a .mif or .shp file
   // whose name the user hasn't typed replaces no layer with other columns.

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <span>
 
+#include "common/files/questions.h"
 #include "common/files/run.h"
 #include "common/gis/backend.h"
 #include "common/gis/projection.h"
@@ -363,7 +364,7 @@ MifHeader mifReadHeader(FileUnit& mif) {
     listed += joined(header.fields.back().name, " [", strFromInt(i), "/",
                      strTrim(definition.substr(nameEnd)), "]  ");
   }
-  gisEcho(listed);
+  announce(listed);
   while (!mifLineStartsWith(
       nextHeaderLine(mif, "ERROR 0313 - Could not find start of \"Data\" block in .mif file."),
       "DATA", nullptr)) {

@@ -17,7 +17,7 @@ std::string_view extensionOf(GisFormat format) {
   return format == GisFormat::mif ? ".mif" : ".prj";
 }
 
-void takeCoordSys(const std::string& file) {
+void takeCoordSysFrom(const std::string& file) {
   InputText mif(file);
   const std::string line = mifFindCoordSysLine(*mif);
   mif.close();
@@ -25,7 +25,7 @@ void takeCoordSys(const std::string& file) {
   Box bounds;
   miReadBounds(line, bounds);  // layers would copy what nobody can read
   printLine("\nmif Projection: ", line);
-  gisSettings().output = {.coordSys = line};
+  takeCoordSys(line);
 }
 
 void takeWkt(const std::string& file) {
@@ -57,7 +57,7 @@ void reportMissingTemplate(GisFormat format, MissingTemplate missing) {
 
 void takeProjectionFrom(const std::string& file, GisFormat format) {
   printLine("\nUsing ", file, " for setting projection.");
-  if (format == GisFormat::mif) return takeCoordSys(file);
+  if (format == GisFormat::mif) return takeCoordSysFrom(file);
   takeWkt(file);
   if (!describesProjection(gisSettings().output.wkt))
     failRun(joined("ERROR - Unable to find PROJCS line in ", file));
@@ -70,5 +70,34 @@ void takeProjectionBeside(std::string_view input, GisFormat format, MissingTempl
   printLine("GIS Projection being extracted from ", file);
   takeWkt(file);
 }
+
+void takeProjectionOf(int gisID, const GisProjection& projection) {
+  const std::string& name = gisLayerName(gisID);
+  const std::string prj = pathStripExtension(name) + ".prj";
+  switch (gisLayerFormat(gisID)) {
+    case GisFormat::geopackage:
+      break;  // an undefined system is an answer, too
+    case GisFormat::shapefile:
+      if (findInputFile(prj).empty())
+        failRun(joined("ERROR - Projection file does not exist in folder: ", prj));
+      printLine("\nUsing ", prj, " for setting projection.");
+      if (!describesProjection(projection.wkt))
+        failRun(joined("ERROR - Unable to find PROJCS line in ", prj));
+      printLine("shp Projection: ", projection.wkt);
+      break;
+    case GisFormat::mif:
+      printLine("\nUsing ", name, " for setting projection.");
+      if (projection.coordSys.empty())
+        failRun(joined("ERROR - Unable to find CoordSys line in ", name));
+      printLine("mif Projection: ", projection.coordSys);
+      break;
+    default:
+      failRun(joined("ERROR - Unable to determine gis file type, expecting .mif or .shp. File: ",
+                     name));
+  }
+  gisSettings().output = projection;
+}
+
+void takeCoordSys(const std::string& line) { gisSettings().output = {.coordSys = line}; }
 
 }  // namespace vortan

@@ -1,5 +1,6 @@
-// The projection of a run's layers, taken from a file beside its input: the CoordSys line of
-// "Header.mif" or "Projection.mif", or the text of "Header.prj" or "Projection.prj".
+// The projection of the layers that a run writes (gisSettings().output), and all ways to set it.
+// Most programs take it from a file beside their input: the CoordSys line of "Header.mif" or
+// "Projection.mif", or the text of "Header.prj" or "Projection.prj".
 #pragma once
 
 #include <string>
@@ -20,5 +21,9 @@ std::string findProjectionTemplate(std::string_view input, GisFormat format);
 void reportMissingTemplate(GisFormat format, MissingTemplate missing);
 // Ends the run when the file holds no projection.
 void takeProjectionFrom(const std::string& file, GisFormat format);
+
+// That of an input layer. Ends the run when it has none.
+void takeProjectionOf(int gisID, const GisProjection& projection);
+void takeCoordSys(const std::string& line);  // of a MIF file
 
 }  // namespace vortan

@@ -2,6 +2,7 @@
 
 #include "common/files/data_name.h"
 #include "common/files/paths.h"
+#include "common/files/registry.h"
 #include "common/files/run.h"
 #include "common/gis/mif.h"
 #include "common/messages/messages.h"
@@ -103,7 +104,7 @@ void checkObject(int gisID, const GIS_OBJECT_TYPE& object, std::int64_t number,
                      strFromInt(number), ") in GIS layer ", gisLayerName(gisID),
                      " has no geometry (NULL/empty).");
   }
-  if (!warning.empty() && gisSettings().logUnit > 0) msgWrite(1, warning);
+  if (!warning.empty() && entexRegistry().logUnit > 0) msgWrite(1, warning);
 }
 
 }  // namespace vortan

@@ -2,6 +2,7 @@
 
 #include "common/files/open_file.h"
 #include "common/files/paths.h"
+#include "common/files/questions.h"
 #include "common/files/registry.h"
 #include "common/files/run.h"
 #include "common/gis/mi.h"
@@ -37,7 +38,7 @@ bool isSavedInTime(int& mif, int& mid, const MiLayerOptions& options) {
   const std::string name = fileUnit(mid).name();
   if (!options.checkSaveDate || pathExtension(name) != ".mid") return true;
   return ENTEX_CHECK_SAVE_DATE(name, pathStripExtension(name) + options.companionExtension,
-                               options.saveDateIsError, options.logUnit, mif, mid);
+                               options.saveDateIsError, entexRegistry().logUnit, mif, mid);
 }
 
 void checkCoordSys(int mif, const MiLayerOptions& options) {
@@ -69,8 +70,7 @@ void miRecordWorkspaceLayer(std::string_view name, const MiLayerOptions& options
   if (layers.size() + 1 >= options.workspaceLimit) {
     constexpr std::string_view warning =
         "WARNING 0317 - Exceeded limit of input layers for MI workspace (.wor may not be complete)";
-    printLine(warning);
-    if (options.logUnit > 0) fileUnit(options.logUnit).writeLine(warning);
+    announce(warning);
   }
   if (layers.size() >= options.workspaceLimit && !layers.empty()) layers.pop_back();
   layers.push_back(stem);

@@ -21,7 +21,6 @@ struct MiLayerOptions {
   bool checkSaveDate = false;  // of a .mid file against the table that it was exported from
   bool saveDateIsError = false;
   std::string companionExtension = ".tab";
-  int logUnit = 0;
   // A MapInfo workspace that lists the inputs, and the names that it holds already.
   int workspaceUnit = 0;
   std::vector<std::string>* workspace = nullptr;

@@ -1,5 +1,6 @@
 // The MIF/MID layers of a TIN.
 #include "common/gis/features.h"
+#include "common/gis/projection_template.h"
 #include "common/text/text.h"
 #include "tools/facetmill/tin.h"
 
@@ -40,7 +41,7 @@ void writeTriangleLayer(const TIN_MODEL& tin, const std::string& name) {
 }  // namespace
 
 void tin_mif_write(const TIN_MODEL& tin, const FACETMILL_RUN& run) {
-  gisSettings().output = {.coordSys = run.coordSysLine};
+  takeCoordSys(run.coordSysLine);
   writeTriangleLayer(tin, run.inputName + "_T.mif");
   writePointLayer(tin, run.inputName + "_P.mif");
 }

@@ -137,8 +137,7 @@ void convertFrom12d(const Settings& settings) {
   const D12_STRINGS strings = readStrings(settings.input, use);
   if (gisSettings().output.empty() && !strings.places.empty()) {
     const Box box = strings.extent();  // one metre more: the line has three decimals
-    gisSettings().output.coordSys =
-        nonEarthCoordSysOf({box.minX - 1, box.maxX + 1, box.minY - 1, box.maxY + 1});
+    takeCoordSys(nonEarthCoordSysOf({box.minX - 1, box.maxX + 1, box.minY - 1, box.maxY + 1}));
   }
   if (settings.toSections)
     convert_12da_to_xs(strings, output);

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "common/files/open_file.h"
 #include "common/files/registry.h"
 #include "common/files/session.h"
 #include "common/text/text.h"
@@ -38,7 +39,7 @@ TEST(LayerChecks, ReportsObjectsThatAreIgnored) {
     const ProgramResult result = session(folder, [&] {
       ENTEX_INIT();
       entexRegistry().noConsoleMode = true;
-      ENTEX_OPEN_FREE_UNIT(gisSettings().logUnit, "O ", "a.log");
+      entexRegistry().logUnit = OutputText("a.log").unit();
       const LayerChecks checks{.objectLevel = row.level, .ignoredObjectIsError = row.isError};
       int layer = gisOpenLayer("a.mif", GisMode::input);
       gisReadHeader(layer);
