@@ -69,7 +69,7 @@ class DatResults : public MeshResults {
       std::string times;
       for (const ResultTime& time : series_.times) {
         if (times.size() > 60) break;
-        times += " " + strFromReal(static_cast<float>(codeOf(time)));
+        times += " " + shortestText(static_cast<float>(codeOf(time)));
       }
       failRun("ERROR - Could not find specified timestep in .dat file.",
               joined("        Its times:", times, times.size() > 60 ? " ..." : ""));

@@ -87,7 +87,7 @@ NearestTime nearestTime(std::span<const ResultTime> times, double code, double t
   const double precision =
       std::abs(code) * static_cast<double>(std::numeric_limits<float>::epsilon());
   return {static_cast<std::size_t>(nearest - times.begin()),
-          distance(*nearest) <= std::max(tolerance, precision)};
+          distance(*nearest) <= std::max(nearest->isMoment() ? tolerance : 0, precision)};
 }
 
 }  // namespace vortan::resultcast

@@ -41,8 +41,8 @@ std::string kindText(const ResultTime& time);
 // seconds, otherwise times stay as they are.
 double timeUnit(bool inSeconds, std::string_view fileUnit = "Hours");
 
-// Of equally near ones the first. It is in reach within the tolerance, or as exactly as single
-// precision tells times apart.
+// Of equally near ones the first. A moment is in reach within the tolerance; the codes of the
+// others lie close together, so they must be right, as far as single precision tells.
 struct NearestTime {
   std::size_t place = 0;
   bool isInReach = false;

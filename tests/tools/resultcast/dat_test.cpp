@@ -114,8 +114,10 @@ TEST_F(ResultcastDat, NamesOutputs) {
     options.push_back("x_h.dat");
     EXPECT_EQ(outputs(options), files);
   }
-  EXPECT_EQ(run({"-asc", "-t1.2", "x_h.dat"}).errors,
-            "ERROR - Could not find specified timestep in .dat file.\n");
+  // The time of the peak isn't the maximum.
+  for (const char* time : {"-t1.2", "-max"})
+    EXPECT_EQ(run({"-asc", "-dttol0.15", time, "x_h.dat"}).errors,
+              "ERROR - Could not find specified timestep in .dat file.\n");
 }
 
 TEST_F(ResultcastDat, NamesWhatIsNotOfOneMoment) {
