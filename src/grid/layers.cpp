@@ -331,11 +331,8 @@ GridProjection gridReadProjection(const DataName& name) {
   const GridFormat* format = gridFormat(gridFormatFromName(name));
   if (!format || !format->openInput) return {};
   if (format->projection == ProjectionForm::prjFile) {
-    for (const std::string_view extension : {".prj", ".PRJ"}) {
-      const std::string prj = findExactFile(joined(name.stem, extension));
-      if (!prj.empty()) return {{.wkt = readPrjFile(prj)}};
-    }
-    return {};
+    const std::string prj = findInputFile(name.stem + ".prj");
+    return {{.wkt = prj.empty() ? "" : readPrjFile(prj)}};
   }
   try {
     return format->openInput(name.file())->readHeader({.name = name.layer}).projection;

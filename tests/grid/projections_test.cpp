@@ -152,6 +152,16 @@ TEST(Projections, AreThoseThatAreGiven) {
   }
 }
 
+TEST(Projections, StandBesideTheirGridInAnyLetterCase) {
+  const TemporaryFolder folder;
+  writeWithGdal(folder.path("dem.asc"), "AAIGrid", "EPSG:28356");
+  fs::rename(folder.path("dem.prj"), folder.path("DEM.Prj"));
+  ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-conv", "-tif", "dem.asc"}).status, 0);
+  OGRSpatialReference expected;
+  expected.importFromEPSG(28356);
+  EXPECT_TRUE(systemOf(folder.path("dem.tif")).IsSame(&expected));
+}
+
 TEST(Projections, OfAnOlderGridAreNamedWhenTheyStay) {
   const TemporaryFolder folder;
   folder.write("a.asc", asciiGrid({"1 2"}));

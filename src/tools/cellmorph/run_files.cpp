@@ -240,12 +240,10 @@ void leaveOutOutputs(Names& inputs, const OwnNames& outputs) {
   std::ranges::for_each(inputs, noteInput);
 }
 
-void takeGivenProjection(Settings& settings) {
-  if (settings.projectionText.empty()) return;
+GisProjection givenProjection(const Settings& settings, std::string_view extension) {
   const std::string& text = settings.projectionText;
-  settings.ownProjection = {settings.outputFormat->code == GRID_FORMAT_GPKG
-                                ? readGpkgProjection(text)
-                                : readPrjProjection(text)};
+  if (text.empty()) return {};
+  return extension == ".gpkg" ? readGpkgProjection(text) : readPrjProjection(text);
 }
 
 void settleFiles(Settings& settings) {
@@ -259,7 +257,7 @@ void settleFiles(Settings& settings) {
   showOutput(settings, *names);
   checkOutput(settings);
   findProjection(settings);
-  takeGivenProjection(settings);
+  settings.ownProjection = {givenProjection(settings, settings.outputFormat->extension())};
 }
 
 }  // namespace vortan::cellmorph

@@ -147,6 +147,33 @@ TEST(ConvertLayers, TheProjectionGoesAlong) {
   }
 }
 
+TEST(ConvertLayers, TheProjectionMayBeGiven) {
+  const TemporaryFolder folder;
+  writeMapInfoLayer(folder, "a", {"ID Integer"}, {{"Point 1 2", "1"}});
+  OGRSpatialReference site;
+  site.importFromEPSG(28356);
+  char* wkt = nullptr;
+  site.exportToWkt(&wkt);
+  folder.write("site.prj", wkt);
+  const std::string fields = std::string("Site|28356|EPSG|28356|") + wkt;
+  CPLFree(wkt);
+  for (const char* output : {"b.shp", "c.mif", "d.gpkg"}) {
+    const bool isGpkg = std::string(output) == "d.gpkg";
+    ASSERT_EQ(
+        runIn(folder, "cellmorph",
+              {"-b", "-conv-gis", "-a_srs", isGpkg ? fields : "site.prj", "-out", output, "a.mif"})
+            .status,
+        0);
+  }
+  GDALAllRegister();
+  for (const char* output : {"b_P.shp", "c.mif", "d.gpkg"}) {
+    const GDALDatasetUniquePtr file(GDALDataset::Open(folder.path(output).c_str()));
+    const OGRSpatialReference* system = file->GetLayer(0)->GetSpatialRef();
+    ASSERT_TRUE(system) << output;
+    EXPECT_EQ(system->GetProjParm("central_meridian"), 153) << output;
+  }
+}
+
 TEST(ConvertLayers, ReadsWhatOtherProgramsWrite) {
   constexpr std::string_view point = "POINT (1 2)";
   const struct {

@@ -35,7 +35,7 @@ class Outputs {
     const DataName name = run.outputName.empty() ? run.inputs[0].stem : run.outputName;
     run_.outputFormat = gridFormat(code);
     run_.output = inFormat(name, *run_.outputFormat);
-    takeGivenProjection(run_);
+    run_.ownProjection = {givenProjection(run, run_.outputFormat->extension())};
     if (code == GRID_FORMAT_NC || rain.grid_format == GRID_FORMAT_NC) {
       netcdf_ = inFormat(name, *gridFormat(GRID_FORMAT_NC));
       printLine("\nOpening output .nc file: ", netcdf_->file());
