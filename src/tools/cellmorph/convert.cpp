@@ -17,9 +17,6 @@ std::string nameOf(const Settings& settings, const std::vector<DataName>& inputs
 }
 
 void convertGrid(const Settings& settings, const DataName& input) {
-  std::string line = "Proecsing File:";
-  appendFixed(line, &input - settings.inputs.data() + 1, 3);
-  printLine("\n", line, ": ", input.text());
   Grid grid = readGrid(input, {.memoryFor = {"external grid"}});
   grid.projection = gridReadProjection(input);
   if (settings.noData) grid.noData = *settings.noData;
@@ -46,7 +43,11 @@ void run(const Settings& settings) {
     failRun("ERROR - Cannot use \"-out\" option when converting multiple grids.");
   printLine("\nProcessing ", strFromInt(std::ssize(inputs)), " input grids.");
 
-  forEachInput(settings, inputs, [&](const DataName& input) { convertGrid(settings, input); });
+  std::int64_t number = 0;
+  forEachInput(settings, inputs, [&](const DataName& input) {
+    printLine("\n", numberedFile("Proecsing File:", ++number, input.text()));
+    convertGrid(settings, input);
+  });
 }
 
 }  // namespace

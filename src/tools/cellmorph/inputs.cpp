@@ -60,6 +60,12 @@ void forEachInput(const Settings& settings, const std::vector<DataName>& inputs,
   run.finish(settings.batch, lastWords(settings.timeit));
 }
 
+std::string numberedFile(std::string_view text, std::int64_t number, std::string_view name) {
+  std::string line(text);
+  appendFixed(line, number, 3);
+  return joined(line, ": ", name);
+}
+
 void printMemory(const GridHeader& grid, std::string_view text) {
   printLine("\nAllocating ", strFromInt(grid.cellCount() / 250), "Kb memory for ", text, "...");
 }

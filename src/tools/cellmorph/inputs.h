@@ -1,6 +1,7 @@
 // The one way in: reads a grid for an operation, with all its lines for the user.
 #pragma once
 
+#include <cstdint>
 #include <functional>
 #include <string>
 #include <string_view>
@@ -38,6 +39,8 @@ void refuseThirdInput(const std::vector<DataName>& inputs, std::string_view mess
 void forEachInput(const Settings& settings, const std::vector<DataName>& inputs,
                   const std::function<void(const DataName& input)>& convert);
 
+// A line such as "   File  2: b.asc".
+std::string numberedFile(std::string_view text, std::int64_t number, std::string_view name);
 void printMemory(const GridHeader& grid, std::string_view text);
 
 // Ends the run with a line for every difference.

@@ -12,6 +12,7 @@
 #include "common/text/text.h"
 #include "grid/layers.h"
 #include "host/console.h"
+#include "tools/cellmorph/inputs.h"
 #include "tools/cellmorph/operations.h"
 #include "tools/cellmorph/output_names.h"
 
@@ -130,12 +131,6 @@ Names findInputs(const DataName& name) {
   return inputs;
 }
 
-std::string numberedFile(std::string_view text, std::size_t number, std::string_view name) {
-  std::string line(text);
-  appendFixed(line, static_cast<std::int64_t>(number), 3);
-  return joined(line, ": ", name);
-}
-
 void warnOfUnused(const Operation& operation, const Names& inputs) {
   const std::size_t used = operation.inputs == Operation::first ? 1 : 0;
   if (operation.inputs > Operation::first || inputs.size() <= used) return;
@@ -152,13 +147,13 @@ void settleInputs(Settings& settings) {
   if (operation.inputs == Operation::two && takeThirdNameAsOutput(settings, arguments))
     leaveOutOutputs(arguments, settings);
 
-  std::size_t number = 0;
+  std::int64_t number = 0;
   for (const auto& [text, found] : arguments) {
     printLine("\n", numberedFile("Input File", ++number, text));
     if (found.empty()) settings.missing.push_back(text);
     for (const DataName& input : found) {
       settings.inputs.push_back(input);
-      printLine(numberedFile("   File", settings.inputs.size(), input.text()));
+      printLine(numberedFile("   File", std::ssize(settings.inputs), input.text()));
     }
   }
   const bool goesOn = operation.inputs == Operation::each && !settings.inputs.empty();

@@ -171,9 +171,7 @@ void run(const Settings& settings) {
   printLine("\nProcessing ", strFromInt(std::ssize(inputs)), " input grids.");
   std::int64_t number = 0;
   forEachInput(settings, inputs, [&](const DataName& name) {
-    std::string line = "\nProecsing File:";
-    appendFixed(line, ++number, 3);
-    printLine(line, ": ", name.text());
+    printLine("\n", numberedFile("Proecsing File:", ++number, name.text()));
     Grid grid = readGrid(name, {.memoryFor = {"external grid"}});
     grid.projection = gridReadProjection(name);
     if (grid.projection.empty()) grid.projection = {projection};
