@@ -16,7 +16,8 @@ class PointSamples {
  public:
   PointSamples(const MESH_2DM_TYPE& mesh, std::vector<Point> points);
 
-  // Quadrilaterals are the ground, triangles the 1D channels and pipes.
+  // Triangles are the 1D channels and pipes, all else is the ground. Finite-volume models have both
+  // shapes on the ground.
   enum class Of { ground, channels };
 
   // The greatest value among the elements for which isCounted(element) is true. valueAt(node) gives
@@ -26,8 +27,8 @@ class PointSamples {
                                 IsCounted isCounted) const {
     std::optional<float> result;
     for (const Holder& holder : holders_[point]) {
-      if ((holder.corners.size() == 3) != (of == Of::channels) || !isCounted(holder.element))
-        continue;
+      const bool isChannel = holder.corners.size() == 3 && !mesh_.isFiniteVolume;
+      if (isChannel != (of == Of::channels) || !isCounted(holder.element)) continue;
       const std::optional<float> value = interpolated(points_[point], holder, valueAt);
       if (value && !(result && *value <= *result)) result = value;
     }

@@ -52,6 +52,17 @@ TEST_F(ResultcastProfiles, KnowTheSidesOfNineNodes) {
   EXPECT_EQ(featuresOf(folder.path("gauges_n_h_1.mif")), Lines{"10|10.5|0.5|POINT (10.5 5.0)"});
 }
 
+TEST_F(ResultcastProfiles, TakeTrianglesOfFiniteVolumesForGround) {
+  folder.write("v.2dm", "MESH2D\nE3T 1 1 2 3 1\nND 1 0 0 1\nND 2 9 0 1\nND 3 0 9 1\n");
+  folder.write("v_h.dat", datFile({{1, {4, 4, 4}}}, "", false, 3, 1));
+  writeMapInfoLayer(folder, "line", {"Name Char(20)"}, {{"Line 1 1 1 4", "\"a\""}});
+  ASSERT_EQ(run({"-lp", "line.mif", "v_h.dat"}).status, 0);
+  const std::string table = folder.read("line_v_h_1_a.csv");
+  EXPECT_EQ(
+      table.substr(table.find('\n')),
+      "\n          0.000,1.000,,,,,,4.000,,4.000,,\n          3.000,1.000,,,,,,4.000,,4.000,,\n");
+}
+
 TEST_F(ResultcastProfiles, FollowLines) {
   writeMapInfoLayer(folder, "lines", {"Name Char(20)"},
                     {{"Pline 3\n0 0\n10 0\n10 10", "\"bend\""}, {"Line 5 5 31 5", "\"to/pipe\""}});
