@@ -76,10 +76,11 @@ Layout chooseLayout(std::span<const float> cells, float noData, int decimals, As
 // "0.5100E-02": four digits behind the point, the first of them not 0.
 std::string exponentText(float value) {
   char digits[32];  // d.ddde-xx
-  std::to_chars(digits, std::end(digits), std::abs(value), std::chars_format::scientific, 3);
+  const char* const end =
+      std::to_chars(digits, std::end(digits), std::abs(value), std::chars_format::scientific, 3)
+          .ptr;
   int exponent = 0;
-  const char* const exponentAt = digits + (digits[6] == '+' ? 7 : 6);
-  std::from_chars(exponentAt, exponentAt + 3, exponent);
+  std::from_chars(digits + (digits[6] == '+' ? 7 : 6), end, exponent);
   if (value != 0.0F) ++exponent;
   return joined(std::signbit(value) ? "-0." : "0.", std::string_view(digits, 1),
                 std::string_view(digits + 2, 3), exponent < 0 ? "E-" : "E+",

@@ -160,6 +160,7 @@ TEST_F(GridFiles, LayOutAsciiValuesByTheLargestOne) {
       {{12, none, 9.96F}, 0, decimal, "  12. -999.0  10."},
       {{1.5F, 2.25F, none}, 1, decimal, "  1.5  2.2 -999.0"},
       {{0.001F, 0.0051F, none}, 3, decimal, "  0.1000E-02  0.5100E-02      -999.0"},
+      {{0, 0.0051F}, 3, decimal, "  0.0000E+00  0.5100E-02"},
       {{0.0051F, -0.002F, none}, 5, decimal, "  0.00510 -0.00200   -999.0"},
       {{2.5F, -10.4F, none}, 3, AscNumbers::integer, "   3 -10 -999.0"},
       {{3e19F, -2e6F, 1},
