@@ -37,7 +37,8 @@ TEST_F(CellmorphDifference, TreatsDryCellsAsTold) {
 }
 
 TEST_F(CellmorphDifference, WritesUnderAThirdNameAndKeepsWhatStoodThere) {
-  ASSERT_EQ(run({"-dif", "after.asc", "before.asc", "diff.asc"}).status, 0);
+  for (int repeated = 0; repeated < 2; ++repeated)
+    ASSERT_EQ(run({"-dif", "after.asc", "before.asc", "diff.asc"}).status, 0);
   EXPECT_EQ(cellsOf(folder.path("diff.asc")), (Cells{1.5, none, none, none}));
   EXPECT_FALSE(folder.has("diff.asc.bak"));
 
