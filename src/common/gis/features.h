@@ -40,7 +40,7 @@ class FeatureReader {
   explicit FeatureReader(const std::string& name, const FeatureMessages& messages = {});
   // Further layers of the run carry the projection of this one, too. Ends the run when it has none.
   const GisProjection& get_layer_projection() const;
-  bool hasProjection() const { return !header_.projection.empty(); }
+  const GisProjection& projection() const { return header_.projection; }
 
   // Steps to the next object of the kinds asked for: "P" for points, "L" for lines, "R" for
   // regions, or several of them. The others are passed over. False at the end of the layer.

@@ -102,7 +102,7 @@ void convert_gis_breaklines_to_12da(const std::string& pointsName, const std::st
   printLine("\nConverting gis breaklines to .12da format...");
   BreaklinePoints points = readPoints(pointsName);
   FeatureReader lines(linesName, {.severalLines = ""});
-  if (lines.hasProjection())
+  if (!lines.projection().empty())
     lines.get_layer_projection();
   else
     msgWrite(1,

@@ -112,6 +112,16 @@ TEST_F(CellmorphRainfall, IsMissedWhereTheGridLiesElsewhere) {
   EXPECT_TRUE(result.printed("WARNING - No cell has any rain.")) << result.output;
 }
 
+TEST_F(CellmorphRainfall, TakesTheProjectionOfItsGauges) {
+  std::string layer = folder.read("gauges.mif");
+  const std::size_t system = layer.find("NonEarth");
+  layer.replace(system, layer.find('\n', system) - system,
+                R"(Earth Projection 8, 116, "m", 147, 0, 0.9996, 500000, 10000000)");
+  folder.write("gauges.mif", layer);
+  ASSERT_EQ(runFile("RF Interpolation Method == IDW\n").status, 0);
+  EXPECT_NE(folder.read("rain_total.prj").find("\"Central_Meridian\",147"), std::string::npos);
+}
+
 TEST_F(CellmorphRainfall, NamesStepsAfterTheirTimes) {
   folder.write("a.csv", "Hour,mm\n2,4\n1000,8\n1000.25,1\n");
   folder.write("b.csv", folder.read("a.csv"));

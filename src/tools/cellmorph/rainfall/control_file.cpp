@@ -84,14 +84,24 @@ void chooseMethod(S& settings, ControlLine& line) {
   settings.method = *method;
 }
 
+void takeProjection(S& settings, const std::string& layerName) {
+  if (!settings.projection.empty()) return;
+  FeatureReader layer(layerName);
+  settings.projection = layer.projection();
+  layer.close();
+}
+
 void readPoints(S& settings, ControlLine& line) {
-  rf_read_points(line.inputName(), settings.points);
+  const std::string name = line.inputName();
+  takeProjection(settings, name);
+  rf_read_points(name, settings.points);
 }
 
 template <auto layers>
 void addLayer(S& settings, ControlLine& line) {
   if (line.value().empty()) return line.refuseValue();
   (settings.*layers).push_back(withSpatialDatabase(line.inputName()));
+  takeProjection(settings, (settings.*layers).back());
 }
 
 void addHyetograph(S& settings, ControlLine& line) {

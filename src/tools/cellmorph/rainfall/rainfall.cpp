@@ -82,6 +82,7 @@ GridHeader headerOf(const RF_SETTINGS_TYPE& rain) {
   grid.xll = rain.origin->x;
   grid.yll = rain.origin->y;
   grid.dx = grid.dy = rain.cell_size;
+  grid.projection = {rain.projection};
   return grid;
 }
 

@@ -40,6 +40,7 @@ struct RF_SETTINGS_TYPE {
   int max_locations = 100;  // only shown: there is room for all
   int max_hyetograph_points = 100;
 
+  GisProjection projection{};  // of the first layer that has one
   std::vector<RF_POINT_TYPE> points;
   std::vector<std::string> polygonLayers, triangleLayers;
   std::vector<CURVE_TYPE> hyetographs;  // all with the same times
