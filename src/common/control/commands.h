@@ -17,7 +17,7 @@
 #include <string_view>
 #include <vector>
 
-#include "common/files/command_line.h"
+#include "common/control/command_line.h"
 
 namespace vortan {
 

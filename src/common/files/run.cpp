@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <array>
 #include <exception>
+#include <filesystem>
 #include <functional>
 #include <new>
 #include <stdexcept>
 #include <utility>
 
-#include "common/files/command_line.h"
 #include "common/files/diagnostic_file.h"
 #include "common/files/embedding.h"
 #include "common/files/output_file.h"
@@ -101,7 +101,24 @@ void writeReason(std::string_view text, std::string_view line2, std::string_view
   throw end;
 }
 
+// Known before any option is read: one that stands before "-b" may be wrong, or ask for a file.
+bool areBatch(const Arguments& arguments) {
+  return std::ranges::any_of(arguments, [](const std::string& argument) {
+    const std::string_view word = optionWord(argument).value_or("");
+    return strEqualNoCase(word, "b") || strEqualNoCase(word, "batch");
+  });
+}
+
 }  // namespace
+
+std::optional<std::string_view> optionWord(std::string_view argument) {
+  for (const std::string_view dash : {"-", "\xEF\xBF\xBD"})
+    if (argument.starts_with(dash)) return strTrimRight(argument.substr(dash.size()));
+  if (!argument.starts_with('/') || argument.find('/', 1) != argument.npos) return {};
+  std::error_code failure;
+  if (std::filesystem::exists(argument, failure)) return {};
+  return strTrimRight(argument.substr(1));
+}
 
 const std::string& programPath() { return startedAs; }
 

@@ -7,6 +7,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -24,6 +25,11 @@ struct RunEnd {
 };
 
 using Arguments = std::vector<std::string>;  // without the program's own name
+
+// The word of an option: "out" for "-out" and for "/out". Nothing when the argument is none:
+// options begin with "-" (or with the three bytes EF BF BD that stand for a dash), or with "/" when
+// there is no second one and no file has that name.
+std::optional<std::string_view> optionWord(std::string_view argument);
 
 // What main() returns: the status that the run ended with. Running out of memory and other
 // exceptions are reported here and give 1. So does a run that went on after an ERROR message.

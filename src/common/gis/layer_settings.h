@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-#include "common/files/command_line.h"
+#include "common/control/command_line.h"
 #include "common/files/questions.h"
 #include "common/text/text.h"
 

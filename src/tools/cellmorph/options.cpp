@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "common/files/command_line.h"
+#include "common/control/command_line.h"
 #include "common/files/paths.h"
 #include "common/files/questions.h"
 #include "common/files/run.h"

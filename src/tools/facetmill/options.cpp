@@ -1,5 +1,5 @@
 // The command line.
-#include "common/files/command_line.h"
+#include "common/control/command_line.h"
 #include "common/text/text.h"
 #include "tools/facetmill/settings.h"
 

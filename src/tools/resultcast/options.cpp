@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "common/files/command_line.h"
+#include "common/control/command_line.h"
 #include "common/files/questions.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"

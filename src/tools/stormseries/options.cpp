@@ -1,6 +1,6 @@
 #include "tools/stormseries/options.h"
 
-#include "common/files/command_line.h"
+#include "common/control/command_line.h"
 #include "common/files/paths.h"
 #include "common/files/run.h"
 #include "common/messages/messages.h"

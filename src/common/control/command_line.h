@@ -47,9 +47,7 @@ class CommandLine {
 
   bool next();  // goes to the next argument; false behind the last one
   const std::string& argument() const { return arguments_[current_]; }
-  // Whether it begins with "-" (or with the three bytes EF BF BD that stand for a dash), or with
-  // "/" when it holds no second one and no file has that name.
-  bool isOption() const;
+  bool isOption() const { return isOption_; }
 
   template <typename Settings, std::size_t count>
   OptionResult apply(const Option<Settings> (&options)[count], Settings& settings) {
@@ -77,12 +75,9 @@ class CommandLine {
   std::size_t following_ = 0;  // behind it and the values taken with it
   std::string_view word_;      // of an option, without its dash
   std::size_t keywordLength_ = 0;
+  bool isOption_ = false;
   bool isReadable_ = true;
 };
-
-// Whether "-b" stands anywhere among them, known before any option is read: one that stands before
-// it may be wrong, or ask for a file.
-bool areBatch(const Arguments& arguments);
 
 // False when the text holds no value of that type. A list grows by one.
 bool readOptionValue(std::string_view text, int& value);

@@ -1,7 +1,6 @@
-#include "common/files/command_line.h"
+#include "common/control/command_line.h"
 
 #include <algorithm>
-#include <filesystem>
 
 #include "common/text/characters.h"
 #include "common/text/numbers.h"
@@ -10,30 +9,23 @@
 namespace vortan {
 
 namespace {
-constexpr std::string_view strayDash = "\xEF\xBF\xBD";
 
 // It would end the number: 0,5 would be 0.
 bool hasDecimalComma(std::string_view text) {
   const std::size_t comma = text.find(',');
   return comma != std::string_view::npos && comma + 1 < text.size() && isDigit(text[comma + 1]);
 }
+
 }  // namespace
 
 bool CommandLine::next() {
   if (!hasNext()) return false;
   current_ = following_++;
-  word_ = strTrimRight(argument());
-  word_.remove_prefix(word_.starts_with(strayDash) ? strayDash.size() : !word_.empty());
+  const std::optional<std::string_view> word = optionWord(argument());
+  isOption_ = word.has_value();
+  word_ = word.value_or("");
   isReadable_ = true;
   return true;
-}
-
-bool CommandLine::isOption() const {
-  const std::string_view text = argument();
-  if (text.starts_with('-') || text.starts_with(strayDash)) return true;
-  if (!text.starts_with('/') || text.find('/', 1) != std::string_view::npos) return false;
-  std::error_code failure;
-  return !std::filesystem::exists(text, failure);
 }
 
 const std::string& CommandLine::takeNext() {
@@ -46,14 +38,6 @@ bool CommandLine::beginsWith(std::string_view keyword) {
   if (word_.size() < keywordLength_) return false;
   return std::equal(keyword.begin(), keyword.end(), word_.begin(),
                     [](char k, char c) { return k == '?' || lower(k) == lower(c); });
-}
-
-bool areBatch(const Arguments& arguments) {
-  for (CommandLine line(arguments); line.next();)
-    if (line.isOption() &&
-        (strEqualNoCase(line.word(), "b") || strEqualNoCase(line.word(), "batch")))
-      return true;
-  return false;
 }
 
 bool readOptionValue(std::string_view text, int& value) {

@@ -1,4 +1,4 @@
-#include "common/files/command_line.h"
+#include "common/control/command_line.h"
 
 #include <gtest/gtest.h>
 
