@@ -1,7 +1,6 @@
 #include "grid/compression.h"
 
 #include "common/files/run.h"
-#include "common/text/text.h"
 #include "grid/formats.h"
 
 namespace vortan {

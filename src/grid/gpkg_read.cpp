@@ -6,7 +6,6 @@
 #include <mutex>
 
 #include "common/files/data_name.h"
-#include "common/gis/projection.h"
 #include "common/gpkg/catalogue.h"
 #include "common/text/about.h"
 #include "common/text/numbers.h"

@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "common/files/run.h"
-#include "common/messages/messages.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 

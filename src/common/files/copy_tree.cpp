@@ -5,7 +5,6 @@
 #include "common/files/paths.h"
 #include "common/files/registry.h"
 #include "common/files/run.h"
-#include "common/messages/messages.h"
 #include "common/text/text.h"
 
 namespace vortan {

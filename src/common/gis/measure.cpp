@@ -6,7 +6,6 @@
 #include "common/gis/stored_text.h"
 #include "common/text/encodings.h"
 #include "common/text/numbers.h"
-#include "common/text/text.h"
 
 namespace vortan {
 namespace {

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "common/files/paths.h"
 #include "common/files/registry.h"
 #include "common/files/run.h"
 #include "common/gis/backend.h"

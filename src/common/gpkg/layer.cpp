@@ -2,13 +2,10 @@
 
 #include <algorithm>
 
-#include "common/files/output_file.h"
-#include "common/files/run.h"
 #include "common/gis/backend.h"
 #include "common/gpkg/catalogue.h"
 #include "common/gpkg/table_reader.h"
 #include "common/gpkg/table_writer.h"
-#include "common/text/text.h"
 
 namespace vortan {
 namespace {

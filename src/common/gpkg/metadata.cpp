@@ -7,7 +7,6 @@
 #include "common/gis/wkt.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
-#include "host/console.h"
 
 namespace vortan {
 namespace {

@@ -8,7 +8,6 @@
 #include "common/gpkg/functions.h"
 #include "common/gpkg/metadata.h"
 #include "common/gpkg/reference.h"
-#include "common/messages/messages.h"
 #include "common/text/encodings.h"
 
 namespace vortan {

@@ -9,7 +9,6 @@
 #include "common/files/open_file.h"
 #include "common/files/paths.h"
 #include "common/files/run.h"
-#include "common/gis/formats.h"
 #include "common/gis/layer.h"
 #include "common/gis/projection.h"
 #include "common/gis/record.h"

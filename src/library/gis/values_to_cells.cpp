@@ -5,7 +5,6 @@
 #include <optional>
 
 #include "common/files/run.h"
-#include "common/geometry/measures.h"
 #include "common/geometry/polygon_cells.h"
 #include "common/gis/record.h"
 #include "common/messages/messages.h"

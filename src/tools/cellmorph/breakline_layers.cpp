@@ -1,6 +1,5 @@
 #include "tools/cellmorph/breakline_layers.h"
 
-#include "common/gis/formats.h"
 #include "common/text/text.h"
 
 namespace vortan::cellmorph {

@@ -8,7 +8,6 @@
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "grid/formats.h"
-#include "grid/layers.h"
 #include "host/console.h"
 #include "tools/cellmorph/cells.h"
 #include "tools/cellmorph/classes.h"

@@ -2,9 +2,7 @@
 // projection.
 #include "common/files/paths.h"
 #include "common/files/run.h"
-#include "common/gis/formats.h"
 #include "common/gis/layer.h"
-#include "common/text/text.h"
 #include "host/console.h"
 #include "tools/cellmorph/inputs.h"
 #include "tools/cellmorph/names.h"

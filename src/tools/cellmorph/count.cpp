@@ -7,7 +7,6 @@
 #include "host/console.h"
 #include "tools/cellmorph/cells.h"
 #include "tools/cellmorph/inputs.h"
-#include "tools/cellmorph/names.h"
 #include "tools/cellmorph/operations.h"
 
 namespace vortan::cellmorph {

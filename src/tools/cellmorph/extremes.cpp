@@ -1,5 +1,4 @@
 // -max and -min: the largest or smallest value of every cell, and the grid that it comes from.
-#include "common/text/text.h"
 #include "host/console.h"
 #include "host/threads.h"
 #include "tools/cellmorph/cells.h"

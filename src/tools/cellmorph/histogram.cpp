@@ -8,7 +8,6 @@
 #include "tools/cellmorph/cells.h"
 #include "tools/cellmorph/classes.h"
 #include "tools/cellmorph/inputs.h"
-#include "tools/cellmorph/names.h"
 #include "tools/cellmorph/operations.h"
 #include "tools/cellmorph/tables.h"
 

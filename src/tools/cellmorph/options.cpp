@@ -8,7 +8,6 @@
 #include "common/files/run.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
-#include "grid/layers.h"
 #include "host/console.h"
 #include "tools/cellmorph/operations.h"
 

@@ -9,7 +9,6 @@
 #include "grid/layers.h"
 #include "host/console.h"
 #include "tools/cellmorph/inputs.h"
-#include "tools/cellmorph/names.h"
 #include "tools/cellmorph/operations.h"
 #include "tools/cellmorph/outputs.h"
 #include "tools/cellmorph/run_files.h"

@@ -1,7 +1,6 @@
 // The MIF/MID layers of a TIN.
 #include "common/gis/features.h"
 #include "common/gis/projection_template.h"
-#include "common/text/text.h"
 #include "tools/facetmill/tin.h"
 
 namespace vortan::facetmill {

@@ -5,7 +5,6 @@
 #include <numbers>
 
 #include "common/files/binary_values.h"
-#include "common/files/run.h"
 #include "common/messages/messages.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"

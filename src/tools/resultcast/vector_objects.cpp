@@ -5,7 +5,6 @@
 
 #include "common/geometry/angles.h"
 #include "common/text/numbers.h"
-#include "common/text/text.h"
 #include "host/console.h"
 
 namespace vortan::resultcast {

@@ -6,7 +6,6 @@
 #include <optional>
 #include <set>
 
-#include "common/files/paths.h"
 #include "common/files/run.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"

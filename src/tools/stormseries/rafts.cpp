@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "common/files/open_file.h"
-#include "common/files/paths.h"
 #include "common/files/run.h"
 #include "common/text/free_format.h"
 #include "common/text/numbers.h"

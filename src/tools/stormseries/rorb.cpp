@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "common/files/run.h"
 #include "common/text/characters.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "common/files/open_file.h"
-#include "common/files/paths.h"
 #include "common/files/rows.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"

@@ -2,7 +2,6 @@
 
 #include "common/files/run.h"
 #include "common/gis/record.h"
-#include "common/messages/messages.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"

@@ -3,7 +3,6 @@
 #include "common/gis/features.h"
 #include "common/model/breaklines.h"
 #include "common/text/numbers.h"
-#include "common/text/text.h"
 #include "host/console.h"
 #include "tools/stringlay/conversions.h"
 

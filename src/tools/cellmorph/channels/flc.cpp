@@ -4,7 +4,6 @@
 #include "common/files/run.h"
 #include "common/geometry/polygon.h"
 #include "common/text/numbers.h"
-#include "common/text/text.h"
 #include "host/console.h"
 #include "tools/cellmorph/channels/channels.h"
 

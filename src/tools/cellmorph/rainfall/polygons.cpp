@@ -3,8 +3,6 @@
 
 #include "common/files/run.h"
 #include "common/geometry/polygon.h"
-#include "common/text/numbers.h"
-#include "common/text/text.h"
 #include "host/console.h"
 #include "tools/cellmorph/outputs.h"
 #include "tools/cellmorph/rainfall/rainfall.h"

@@ -7,7 +7,6 @@
 #include "common/geometry/measures.h"
 #include "common/geometry/triangle.h"
 #include "common/text/numbers.h"
-#include "common/text/text.h"
 #include "host/console.h"
 #include "tools/cellmorph/outputs.h"
 #include "tools/cellmorph/rainfall/rainfall.h"
