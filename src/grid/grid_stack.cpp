@@ -13,7 +13,6 @@ namespace vortan {
 namespace {
 
 constexpr std::size_t otherFiles = 50;  // that may be open beside the grids
-constexpr std::int64_t cellsOfBands = 32 * 1024 * 1024 / sizeof(float);  // of all grids together
 
 }  // namespace
 
@@ -25,8 +24,7 @@ GridStack::GridStack(const std::vector<DataName>& names)
     if (areTooMany_) input.reader->pause();
   }
   rowsLeft_ = header().rows;
-  bandRows_ =
-      std::clamp<std::int64_t>(cellsOfBands / std::ssize(inputs_) / header().columns, 1, rowsLeft_);
+  bandRows_ = gridBandRows(header(), std::ssize(inputs_));
 }
 
 bool GridStack::readBand() {

@@ -228,6 +228,12 @@ DataName gridFileName(const DataName& name, int code) {
   return joined(name.file(), isGdal ? gdal_grid_driver_extension() : format->extension());
 }
 
+std::int64_t gridBandRows(const GridHeader& header, std::int64_t grids) {
+  constexpr std::int64_t least = 32 * 1024 * 1024 / sizeof(float);
+  const std::int64_t cells = std::max(least, header.cellCount() / 16);
+  return std::clamp<std::int64_t>(cells / grids / header.columns, 1, header.rows);
+}
+
 std::unique_ptr<GridReader> gridOpenReader(const DataName& name, GridHeader& header) {
   announce(joined("Opening GRID Layer: ", pathNativeSeparators(name.text())));
   auto reader = openDriver(formatFor(name, GridMode::input).openInput, name.file());
@@ -348,14 +354,29 @@ void gridReadAsArray(int id, std::span<float> values) {
   use(from.reader.get(), [&](GridReader& reader) { reader.readRows(values); });
 }
 
-Grid gridRead(int id, GridCells memory) {
+Grid gridRead(int id) {
   Grid grid;
-  grid.values = std::move(memory);
   static_cast<GridHeader&>(grid) = input(id, "gridRead").header;
   grid.name = input(id, "gridRead").name.text();
   grid.values.resize(static_cast<std::size_t>(grid.cellCount()));
   gridReadAsArray(id, grid.values);
   return grid;
+}
+
+void gridReadInBands(
+    int id, const std::function<void(std::size_t first, std::span<const float> cells)>& take) {
+  Layer& from = input(id, "gridReadInBands");
+  printLine();
+  announce(from.format->readingLine);
+  const std::int64_t bandRows = gridBandRows(from.header, 1);
+  GridCells band;
+  for (std::int64_t left = from.header.rows; left > 0;) {
+    const std::int64_t rows = std::min(bandRows, left);
+    left -= rows;
+    band.resize(static_cast<std::size_t>(rows * from.header.columns));
+    use(from.reader.get(), [&](GridReader& reader) { reader.readRows(band); });
+    take(static_cast<std::size_t>(left * from.header.columns), band);
+  }
 }
 
 void gridWriteHeader(int id, const GridHeader& header, std::span<const std::string> options,

@@ -5,7 +5,9 @@
 // goes wrong is reported here and ends the run.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <span>
@@ -41,6 +43,10 @@ void gridCloseAll(int format = GRID_FORMAT_UNKNOWN);  // all formats, or only th
 // An input without a number, with its header read: for those who read any count of grids at once.
 std::unique_ptr<GridReader> gridOpenReader(const DataName& name, GridHeader& header);
 
+// How many rows are read at once of so many grids side by side. Every band starts the threads anew,
+// so those of large grids are larger: together a sixteenth of a grid, which the results outweigh.
+std::int64_t gridBandRows(const GridHeader& header, std::int64_t grids);
+
 // Whether the file of a format with layers holds the one that is named.
 bool gridHasLayer(const DataName& name);
 
@@ -51,8 +57,12 @@ std::string gridGetExtension(int id);  // in lower case, with its dot
 std::int64_t gridGetNumberOfBands(int id);  // of the layer that was opened
 GridHeader gridReadHeader(int id, std::optional<std::int64_t> band = {});
 void gridReadAsArray(int id, std::span<float> values);
-// The grid whose header was read. It may take over the memory of one that isn't needed any more.
-Grid gridRead(int id, GridCells memory = {});
+// The grid whose header was read.
+Grid gridRead(int id);
+// Its cells in bands of whole rows from the north, for those who need none of them twice. `first`
+// is the place of a band's first cell in the grid.
+void gridReadInBands(
+    int id, const std::function<void(std::size_t first, std::span<const float> cells)>& take);
 
 // That of a grid, from its file or the .prj file beside it.
 GridProjection gridReadProjection(const DataName& name);

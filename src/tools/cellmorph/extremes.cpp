@@ -9,15 +9,15 @@
 namespace vortan::cellmorph {
 namespace {
 
-// Grids are taken one by one, so memory is needed for one input at a time.
 template <bool isMaximum>
-void takeGrid(const Grid& grid, float number, std::span<float> best, std::span<float> sources) {
-  forRanges(grid.cellCount(), [&](std::int64_t from, std::int64_t to) {
-    const auto part = [&](auto cells) {
-      return cells.subspan(static_cast<std::size_t>(from), static_cast<std::size_t>(to - from));
+void takeBand(std::size_t first, std::span<const float> cells, float number, GridCells& best,
+              GridCells& sources) {
+  forRanges(std::ssize(cells), [&](std::int64_t begin, std::int64_t end) {
+    const auto from = static_cast<std::size_t>(begin), size = static_cast<std::size_t>(end - begin);
+    const auto part = [&](GridCells& whole) {
+      return whole.empty() ? std::span<float>() : std::span(whole).subspan(first + from, size);
     };
-    takeBest<isMaximum>(part(std::span(grid.values)), number, part(best),
-                        sources.empty() ? sources : part(sources));
+    takeBest<isMaximum>(cells.subspan(from, size), number, part(best), part(sources));
   });
 }
 
@@ -26,28 +26,27 @@ void run(const Settings& settings) {
   const bool hasSources = !settings.noSourceGrid;
   printLine("\nProcessing \"", isMaximum ? "-max" : "-min", "\" option.");
   if (!hasSources) printLine("\nSupressing source grid following \"-src\" option.");
+  const auto sayCompared = [] {
+    printLine("\nComparing ", isMaximum ? "maximums" : "minimums", "...\n   Done.");
+  };
 
   ReadSteps steps{.memoryFor = {"external grid", "storing maximum / minimum values data"},
                   .announcement = "Processing: " + settings.inputs.front().text()};
   if (hasSources) steps.memoryFor.push_back("storing maximums / minimum source data");
-
-  Grid best, grid;
+  Grid best = readGrid(settings.inputs.front(), steps);
   GridCells sources;
-  float number = 0.0F;
-  for (const DataName& name : settings.inputs) {
-    if (number > 0.0F) {
-      printLine("\nProcessing: ", name.text());
-      steps = {.matching = &best};
-    }
-    grid = readGrid(name, steps, std::move(grid.values));
-    printLine("\nComparing ", isMaximum ? "maximums" : "minimums", "...");
-    if (++number > 1.0F) {
-      takeGrid<isMaximum>(grid, number, best.values, sources);
-    } else {
-      best = std::move(grid);
-      if (hasSources) sources = cellwise(best, [](float) { return 1.0F; });
-    }
-    printLine("   Done.");
+  if (hasSources) sources = cellwise(best, [](float) { return 1.0F; });
+  sayCompared();
+
+  // The others are taken one by one, each in bands: memory holds the result alone.
+  float number = 1.0F;
+  for (const DataName& name : std::span(settings.inputs).subspan(1)) {
+    ++number;
+    printLine("\nProcessing: ", name.text());
+    readInBands(name, best, [&](std::size_t first, std::span<const float> cells) {
+      takeBand<isMaximum>(first, cells, number, best.values, sources);
+    });
+    sayCompared();
   }
 
   if (!hasSources)

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <utility>
 
 #include "common/files/one_by_one.h"
 #include "common/files/run.h"
@@ -20,16 +19,25 @@ double matchTolerance(const GridHeader& grid) { return std::min<double>(0.01F, 0
 
 }  // namespace
 
-Grid readGrid(const DataName& name, const ReadSteps& steps, GridCells memory) {
+Grid readGrid(const DataName& name, const ReadSteps& steps) {
   const Stopwatch stopwatch(runTimes().reading);
   int id = gridOpenLayer(name, GridMode::input, steps.format);
   const GridHeader header = gridReadHeader(id);
   if (steps.matching) check_grids_match(*steps.matching, header);
   for (const std::string_view text : steps.memoryFor) printMemory(header, text);
   if (!steps.announcement.empty()) printLine("\n", steps.announcement);
-  Grid grid = gridRead(id, std::move(memory));
+  Grid grid = gridRead(id);
   gridCloseLayer(id);
   return grid;
+}
+
+void readInBands(const DataName& name, const GridHeader& matching,
+                 const std::function<void(std::size_t first, std::span<const float> cells)>& take) {
+  const Stopwatch stopwatch(runTimes().reading);
+  int id = gridOpenLayer(name, GridMode::input);
+  check_grids_match(matching, gridReadHeader(id));
+  gridReadInBands(id, take);
+  gridCloseLayer(id);
 }
 
 Grid readInputGrid(const Settings& settings) {

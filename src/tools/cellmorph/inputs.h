@@ -1,8 +1,10 @@
 // The one way in: reads a grid for an operation, with all its lines for the user.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <functional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -23,8 +25,10 @@ struct ReadSteps {
   int format = GRID_FORMAT_UNKNOWN;  // as the name says
 };
 
-// `memory` is that of a grid that isn't needed any more.
-Grid readGrid(const DataName& name, const ReadSteps& steps = {}, GridCells memory = {});
+Grid readGrid(const DataName& name, const ReadSteps& steps = {});
+// The same in bands (layers.h), for grids that must match another one.
+void readInBands(const DataName& name, const GridHeader& matching,
+                 const std::function<void(std::size_t first, std::span<const float> cells)>& take);
 // For operations along the objects of a layer: the first input. Those that take no further one say
 // so with requireOneGrid.
 Grid readInputGrid(const Settings& settings);

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "support/grids.h"
 #include "support/program.h"
 
@@ -45,6 +47,32 @@ TEST(CellmorphExtremes, LeaveOutCellsWithoutDataWhateverTheirValue) {
               0);
     EXPECT_EQ(cellsOf(folder.path("max.asc")), (Cells{1, -2, none})) << noData;
     EXPECT_EQ(cellsOf(folder.path("min.asc")), (Cells{-1, -2, none})) << noData;
+  }
+}
+
+TEST(CellmorphExtremes, LargeGridsAreWholeThoughReadInBands) {
+  constexpr std::size_t side = 3000;
+  const TemporaryFolder folder;
+  const auto writeFlt = [&](const std::string& name, const Cells& cells) {
+    folder.write(
+        name + ".hdr",
+        "ncols 3000\nnrows 3000\nxllcorner 0\nyllcorner 0\ncellsize 1\nbyteorder LSBFIRST\n");
+    folder.write(name + ".flt", {reinterpret_cast<const char*>(cells.data()), 4 * cells.size()});
+  };
+  Cells a(side * side), b(side * side);
+  for (std::size_t i = 0; i < a.size(); ++i) {
+    a[i] = static_cast<float>(i * 7 % 10007);
+    b[i] = static_cast<float>(i * 11 % 10009);
+  }
+  writeFlt("a", a);
+  writeFlt("b", b);
+  std::ranges::transform(a, b, a.begin(),
+                         [](float one, float other) { return std::max(one, other); });
+  writeFlt("expected", a);
+  for (const std::string operation : {"-max", "-statMax"}) {
+    runIn(folder, "cellmorph", {"-b", operation, "-src", "-out", "best.flt", "a.flt", "b.flt"});
+    const std::string name = operation == "-max" ? "best.flt" : "best_Max_Val.flt";
+    EXPECT_TRUE(folder.read(name) == folder.read("expected.flt")) << operation;
   }
 }
 
