@@ -1,5 +1,7 @@
 #include "common/geometry/lines.h"
 
+#include <algorithm>
+
 namespace vortan {
 
 std::vector<Neighbours> neighboursAlong(std::span<const Point> line) {
@@ -15,9 +17,10 @@ std::vector<Neighbours> neighboursAlong(std::span<const Point> line) {
   return neighbours;
 }
 
-bool isDuplicateVertex(std::span<const Point> line, std::size_t vertex) {
+bool isDuplicateVertex(std::span<const Point> line, std::size_t vertex, double cellSize) {
+  const double closest = std::min<double>(0.0001f, cellSize / 1000);  // cells may be in degrees
   return vertex > 0 && vertex + 1 < line.size() &&
-         point_distance(line[vertex - 1], line[vertex]) < 0.0001f;
+         point_distance(line[vertex - 1], line[vertex]) < closest;
 }
 
 std::vector<double> chainagesAlong(std::span<const Point> line) {

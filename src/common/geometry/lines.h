@@ -22,7 +22,8 @@ struct Neighbours {
 };
 std::vector<Neighbours> neighboursAlong(std::span<const Point> line);
 // Whether an inner vertex stands where the one before it does, which leaves its direction in doubt.
-bool isDuplicateVertex(std::span<const Point> line, std::size_t vertex);
+// The line is compared with a grid of these cells.
+bool isDuplicateVertex(std::span<const Point> line, std::size_t vertex, double cellSize);
 
 // The distance of each vertex from the first one, along the line.
 std::vector<double> chainagesAlong(std::span<const Point> line);

@@ -77,7 +77,7 @@ float ElevationFinder::fromFourNodes(Point p) const {
 }
 
 float ElevationFinder::fromTransect(std::size_t vertex) const {
-  if (isDuplicateVertex(line_, vertex))
+  if (isDuplicateVertex(line_, vertex, grid_.dx))
     warnAndPause(
         "WARNING - Duplicate Vertices along line.  This may cause issues with determining angles.");
   const Transect across(line_[vertex], neighbours_[vertex].direction(), grid_);

@@ -6,6 +6,7 @@
 #include "common/files/run.h"
 #include "common/gis/features.h"
 #include "common/gis/record.h"
+#include "common/messages/messages.h"
 #include "common/text/free_format.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -219,6 +220,9 @@ void run(const Settings& settings) {
   layer.checkFound();
   layer.close();
   const std::vector<Comparison> results = compareAll(observations, grid, settings);
+  if (std::ranges::all_of(results, [](const auto& result) { return result.modelled == notFound; }))
+    msgWrite(1,
+             "WARNING - No point has a value near it. Do they lie in the same place as the grid?");
 
   FeatureWriter points(names.results, "P", fields);
   for (std::size_t i = 0; i < results.size(); ++i) {

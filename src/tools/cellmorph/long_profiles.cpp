@@ -1,4 +1,5 @@
 // -lp: a long profile of a channel along each line of a layer, with its invert and both banks.
+#include <algorithm>
 #include <functional>
 #include <optional>
 
@@ -8,6 +9,7 @@
 #include "common/gis/features.h"
 #include "common/gis/formats.h"
 #include "common/gis/record.h"
+#include "common/messages/messages.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -56,9 +58,9 @@ ProfilePoint profilePoint(const Grid& grid, const Transect& across, const Search
 }
 
 void warnOfDuplicates(std::span<const Point> line, const std::vector<double>& chainages,
-                      std::string_view name) {
+                      std::string_view name, double cellSize) {
   for (std::size_t v = 1; v < line.size(); ++v) {
-    if (!isDuplicateVertex(line, v)) continue;
+    if (!isDuplicateVertex(line, v, cellSize)) continue;
     printLine(
         "\nWARNING - Duplicate Vertices along line.  This may cause issues with determining "
         "angles.");
@@ -162,7 +164,7 @@ void run(const Settings& settings) {
     printLine("\nPre process line information...");
     const std::vector<double> chainages = chainagesAlong(line);
     const std::vector<Neighbours> neighbours = neighboursAlong(line);
-    warnOfDuplicates(line, chainages, name);
+    warnOfDuplicates(line, chainages, name, grid.dx);
     printLine("   Done.");
 
     printLine("\nExtracting elevations...");
@@ -174,6 +176,9 @@ void run(const Settings& settings) {
       if (check) writeTransects(*check, across, search, name, chainages[v]);
       profile.push_back(profilePoint(grid, across, search, chainages[v]));
     }
+    if (std::ranges::none_of(profile, [](const auto& p) { return p.invert.position.has_value(); }))
+      msgWrite(1, joined("WARNING - No value lies along ", name,
+                         ". Is it in the same place as the grid?"));
     writeProfile(joined(stem, "_", asFileName(name), ".csv"), profile);
     if (check) writeSamples(*check, profile, name);
     printLine("\nDeallocation of temporary memory.");

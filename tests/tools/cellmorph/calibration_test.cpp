@@ -75,6 +75,13 @@ TEST_F(CellmorphCalibration, TakesAThirdValueAsTheModelledOne) {
                    "2|left out|22|20|0|POINT (130 230)"}));
 }
 
+TEST_F(CellmorphCalibration, SaysWhenAllPointsLieElsewhere) {
+  writePoints({{"Point 5000 5000", "1,\"gauge\","}}, true);
+  const ProgramResult result = run({"-cp", "points.mif", "dem.asc"});
+  EXPECT_EQ(result.status, 0);
+  EXPECT_TRUE(result.printed("WARNING - No point has a value near it.")) << result.output;
+}
+
 TEST_F(CellmorphCalibration, LeavesOutWhatWasNotObserved) {
   writePoints({{"Point 130 230", ",\"new gauge\","}}, true);
   for (const char* name : {"shape.shp", "package.gpkg"})

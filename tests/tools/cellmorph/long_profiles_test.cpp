@@ -48,6 +48,18 @@ TEST_F(LayerOperations, LongProfileLooksAcrossTheLineWhereItsLastVertexStandsTwi
             "       40.00,   4.000,  44.000,  24.000\n");
 }
 
+TEST_F(LayerOperations, LongProfileInDegreesHasVerticesOfItsOwn) {
+  folder.write("g.asc", "ncols 2\nnrows 1\nxllcorner 145\nyllcorner -33\ncellsize 0.00002\n7 8\n");
+  writeMapInfoLayer(
+      folder, "lines", {"Name Char(30)"},
+      {{"Pline 3\n145.00001 -32.99999\n145.00002 -32.99999\n145.00003 -32.99999", "\"a\""}});
+  ProgramResult result = run({"-lp", "lines.mif", "-cpsd0", "g.asc"});
+  EXPECT_EQ(result.status, 0);
+  EXPECT_FALSE(result.printed("WARNING")) << result.output;
+  result = run({"-lp", "lines.mif", "-cpsd0", "dem.asc"});
+  EXPECT_TRUE(result.printed("WARNING - No value lies along a.")) << result.output;
+}
+
 TEST_F(LayerOperations, LongProfileOfAnEndlessLineIsRefused) {
   const struct {
     const char *y, *message;
