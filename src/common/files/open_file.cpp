@@ -11,8 +11,6 @@ OpenFile::OpenFile(std::string_view mode, std::string_view name) {
   file_ = &fileUnit(unit_);
 }
 
-OpenFile::OpenFile(int unit) : unit_(unit), file_(&fileUnit(unit)) {}
-
 OpenFile& OpenFile::operator=(OpenFile&& other) noexcept {
   std::swap(unit_, other.unit_);
   std::swap(file_, other.file_);
@@ -20,8 +18,8 @@ OpenFile& OpenFile::operator=(OpenFile&& other) noexcept {
 }
 
 void OpenFile::close() {
-  ENTEX_CLOSE_UNIT(unit_);
   file_ = nullptr;
+  ENTEX_CLOSE_UNIT(unit_);
 }
 
 KeepRule unlessItBegins(std::vector<std::string_view> texts) {

@@ -27,7 +27,6 @@ class OpenFile {
   // Mode codes: open.h. Where there is no such input the user is asked for another. The name of an
   // output was claimed, or follows from one that was: "a.prj" beside "a.shp".
   OpenFile(std::string_view mode, std::string_view name);
-  explicit OpenFile(int unit);  // one that is open
   OpenFile(OpenFile&& other) noexcept { *this = std::move(other); }
   OpenFile& operator=(OpenFile&& other) noexcept;
 

@@ -10,7 +10,6 @@
 #include "common/files/output_file.h"
 #include "common/files/paths.h"
 #include "common/files/questions.h"
-#include "common/files/registry.h"
 #include "common/files/run.h"
 #include "common/gis/backend.h"
 #include "common/gis/stored_text.h"
@@ -151,12 +150,12 @@ std::vector<std::string> dbaseColumns(const std::string& name) {
 }
 
 void DbaseTable::openInput(std::string_view name) {
-  ENTEX_OPEN_FREE_UNIT(unit_, "BI", name);
-  isUtf8_ = saysUtf8(findInputFile(pathStripExtension(fileUnit(unit_).name()) + ".cpg"));
+  file_ = OpenFile("BI", name);
+  isUtf8_ = saysUtf8(findInputFile(pathStripExtension(file_->name()) + ".cpg"));
 }
 
 void DbaseTable::readHeader(std::vector<GisField>& fields) {
-  FileUnit& file = fileUnit(unit_);
+  FileUnit& file = *file_;
   file.rewind();
   std::array<char, headerSize> bytes;
   const auto read = [&] {
@@ -197,12 +196,12 @@ void DbaseTable::readHeader(std::vector<GisField>& fields) {
 }
 
 void DbaseTable::rewind() {
-  fileUnit(unit_).moveTo(static_cast<std::int64_t>(headerLength_));
+  file_->moveTo(static_cast<std::int64_t>(headerLength_));
   position_ = 0;
 }
 
 bool DbaseTable::next() {
-  const std::size_t found = fileUnit(unit_).read(row_.data(), row_.size());
+  const std::size_t found = file_->read(row_.data(), row_.size());
   if (found == 0 || row_[0] == tableEnd) {
     if (position_ < recordCount_)
       msgWrite(1,
@@ -257,9 +256,7 @@ GisValue DbaseTable::value(const Column& column) {
   return number.real() ? number : GisValue();
 }
 
-void DbaseTable::openOutput(std::string_view name) {
-  output_ = ENTEX_OPEN_FREE_UNIT(unit_, "BO", name);
-}
+void DbaseTable::openOutput(std::string_view name) { file_ = OpenFile("BO", name); }
 
 void DbaseTable::addColumn(std::string name, char type, std::size_t width, int decimals,
                            GisFieldType kind) {
@@ -298,10 +295,9 @@ void DbaseTable::writeHeader(const std::vector<GisField>& fields) {
   toBytes(&bytes[8], static_cast<std::uint16_t>(headerSize + descriptors.size() + 1),
           ByteOrder::little);
   toBytes(&bytes[10], static_cast<std::uint16_t>(row_.size()), ByteOrder::little);
-  FileUnit& file = fileUnit(unit_);
-  file.write({bytes.data(), bytes.size()});
-  file.write(descriptors);
-  file.write({&headerEnd, 1});
+  file_->write({bytes.data(), bytes.size()});
+  file_->write(descriptors);
+  file_->write({&headerEnd, 1});
 }
 
 void DbaseTable::write(const GisRecord& record) {
@@ -309,7 +305,7 @@ void DbaseTable::write(const GisRecord& record) {
   for (std::size_t i = 0; i < columns_.size(); ++i)
     if (!record[i].isNone()) store(columns_[i], record[i]);
   hasNonAscii_ = hasNonAscii_ || strHasNonAscii(row_);
-  fileUnit(unit_).write(row_);
+  file_->write(row_);
   ++recordCount_;
 }
 
@@ -342,16 +338,16 @@ void DbaseTable::store(Column& column, const GisValue& given) {
 
 void DbaseTable::close() {
   if (!isOpen()) return;
-  if (output_) {
-    FileUnit& file = fileUnit(unit_);
-    file.write({&tableEnd, 1});
+  const bool isOutput = file_->isOutput();
+  if (isOutput) {
+    file_->write({&tableEnd, 1});
     std::array<char, 4> count;
     toBytes(count.data(), static_cast<std::uint32_t>(recordCount_), ByteOrder::little);
-    file.patch(4, {count.data(), count.size()});
+    file_->patch(4, {count.data(), count.size()});
   }
-  const std::string name = fileUnit(unit_).name();
-  ENTEX_CLOSE_UNIT(unit_);
-  if (!output_ || outputsAreGivenUp()) return;
+  const std::string name = file_->name();
+  file_.close();
+  if (!isOutput || outputsAreGivenUp()) return;
   if (!hasNonAscii_) {
     removeOutdated(pathStripExtension(name) + ".cpg");
   } else {

@@ -9,6 +9,7 @@
 #include <string_view>
 #include <vector>
 
+#include "common/files/open_file.h"
 #include "common/gis/layer.h"
 #include "common/gis/record.h"
 
@@ -33,7 +34,7 @@ class DbaseTable {
   void writeHeader(const std::vector<GisField>& fields);
   void write(const GisRecord& record);
 
-  bool isOpen() const { return unit_ > 0; }
+  bool isOpen() const { return bool(file_); }
   void close();
 
  private:
@@ -53,8 +54,7 @@ class DbaseTable {
   GisValue value(const Column& column);
   void store(Column& column, const GisValue& value);
 
-  int unit_ = 0;
-  bool output_ = false;
+  OpenFile file_;
   std::int64_t recordCount_ = 0;  // of the header; then of the records written
   std::int64_t position_ = 0;     // records read
   std::size_t headerLength_ = 0;

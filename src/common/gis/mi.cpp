@@ -2,10 +2,7 @@
 
 #include <algorithm>
 
-#include "common/files/claims.h"
-#include "common/files/open_file.h"
 #include "common/files/paths.h"
-#include "common/files/registry.h"
 #include "common/files/run.h"
 #include "common/gis/earlier_results.h"
 #include "common/gis/mif.h"
@@ -15,23 +12,19 @@
 #include "host/console.h"
 
 namespace vortan {
-void miOpenLayer(std::string_view name, int& mif, int& mid, GisMode mode) {
+
+MifFiles openMifFiles(std::string_view name, GisMode mode) {
   name = strTrimRight(name);
-  const std::string_view code = mode == GisMode::input ? "I " : "O ";
-  if (mif == -1) {
-    ENTEX_OPEN_FREE_UNIT(mid, code, name);
-    return;
-  }
   const std::string extension = pathExtension(name);
   const bool isNamed = extension == ".mif" || extension == ".mid";
-  std::string stem = isNamed ? pathStripExtension(name) : std::string(name);
-  if (mode == GisMode::output)
-    stem = pathStripExtension(claimOutputName(stem + ".mif", whyLayerStays));
-  const bool isAsTyped = mode == GisMode::input && extension == ".mif";
-  ENTEX_OPEN_FREE_UNIT(mif, code, isAsTyped ? std::string(name) : stem + ".mif");
-  if (mode == GisMode::input)
-    stem = pathStripExtension(fileUnit(mif).name());  // the user may have named another
-  ENTEX_OPEN_FREE_UNIT(mid, code, stem + ".mid");
+  const std::string stem = isNamed ? pathStripExtension(name) : std::string(name);
+  if (mode == GisMode::output) {
+    const std::string mif = claimOutputName(stem + ".mif", whyLayerStays);
+    return {OpenFile("O ", mif), OpenFile("O ", pathStripExtension(mif) + ".mid")};
+  }
+  InputText mif(extension == ".mif" ? std::string(name) : stem + ".mif");
+  InputText mid(pathStripExtension(mif->name()) + ".mid");  // the user may have named another
+  return {std::move(mif), std::move(mid)};
 }
 
 void warnOfMissingHeader(std::string_view name, std::string_view routine) {

@@ -1,17 +1,20 @@
-// MIF/MID layers on file units: their two files, and the line of their projection.
+// MIF/MID layers: their two files, and the line of their projection.
 #pragma once
 
 #include <string>
 #include <string_view>
 
+#include "common/files/open_file.h"
 #include "common/geometry/box.h"
 #include "common/gis/layer.h"
 
 namespace vortan {
 
-// Opens the .mif and the .mid file of a name with or without extension. A .mif unit of -1 on entry:
-// only the file of that very name, as the .mid.
-void miOpenLayer(std::string_view name, int& mif, int& mid, GisMode mode);
+// Of a name with or without extension.
+struct MifFiles {
+  OpenFile mif, mid;
+};
+MifFiles openMifFiles(std::string_view name, GisMode mode);
 
 // The CoordSys line of a projection or header file. Without one: non-earth coordinates in metres.
 std::string miReadCoordSysLine(std::string_view fileName);

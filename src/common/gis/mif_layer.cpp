@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "common/files/registry.h"
 #include "common/files/run.h"
 #include "common/gis/backend.h"
 #include "common/gis/mi.h"
@@ -21,23 +20,22 @@ namespace {
 class MifInput : public LayerInput {
  public:
   MifInput(const std::string& name, bool isTable) {
-    if (isTable) mif_ = -1;
     header_.delimiter = ',';
-    miOpenLayer(name, mif_, mid_, GisMode::input);
+    files_ = isTable ? MifFiles{{}, InputText(name)} : openMifFiles(name, GisMode::input);
   }
 
-  std::string fileName() const override { return fileUnit(mif_ > 0 ? mif_ : mid_).name(); }
+  std::string fileName() const override { return (files_.mif ? files_.mif : files_.mid)->name(); }
 
   void readHeader(GisHeader& header) override {
-    if (mif_ < 1) return;
-    header_ = mifReadHeader(fileUnit(mif_));
-    dataStart_ = fileUnit(mif_).position();
+    if (!files_.mif) return;
+    header_ = mifReadHeader(*files_.mif);
+    dataStart_ = files_.mif->position();
     header.fields = header_.fields;
     header.projection.coordSys = header_.coordSys;
   }
 
   std::int64_t recordCount() override {
-    FileUnit& mid = fileUnit(mid_);
+    FileUnit& mid = *files_.mid;
     const std::int64_t position = mid.position();
     mid.rewind();
     std::int64_t count = 0;
@@ -47,12 +45,12 @@ class MifInput : public LayerInput {
   }
 
   void rewind() override {
-    if (mif_ > 0) fileUnit(mif_).moveTo(dataStart_);
-    fileUnit(mid_).rewind();
+    if (files_.mif) files_.mif->moveTo(dataStart_);
+    files_.mid->rewind();
   }
 
   bool next(GIS_OBJECT_TYPE& object, GisRecord& record) override {
-    if (mif_ > 0 && !mifNextObject(fileUnit(mif_), object)) {
+    if (files_.mif && !mifNextObject(*files_.mif, object)) {
       requireNoRecord();
       return false;
     }
@@ -67,21 +65,21 @@ class MifInput : public LayerInput {
   // The kind and the record. The lines between two objects aren't read for it.
   bool nextToMeasure(GIS_OBJECT_TYPE& object, GisRecord& record) override {
     std::string_view line, rest;
-    bool found = mif_ < 1;
-    while (!found && fileUnit(mif_).readLine(line)) found = mifObjectType(line, object.kind, rest);
+    bool found = !files_.mif;
+    while (!found && files_.mif->readLine(line)) found = mifObjectType(line, object.kind, rest);
     return found && nextRecord(object.kind, record);
   }
 
   void close() override {
-    for (int* unit : {&mif_, &mid_})
-      if (*unit > 0) ENTEX_CLOSE_UNIT(*unit);
+    files_.mif.close();
+    files_.mid.close();
   }
 
  private:
   bool nextRecord(GisKind kind, GisRecord& record) {
     std::string_view line;
-    if (!fileUnit(mid_).readLine(line)) {
-      if (mif_ < 1) return false;
+    if (!files_.mid->readLine(line)) {
+      if (!files_.mif) return false;
       failRun(joined("ERROR 0254 - Failed to read object attribute data record for a ",
                      gisKindName(kind), " object in GIS layer."));
     }
@@ -107,13 +105,13 @@ class MifInput : public LayerInput {
 
   // Records behind the last object belong to objects that are lost.
   void requireNoRecord() {
-    for (std::string_view line; fileUnit(mid_).readLine(line);) {
+    for (std::string_view line; files_.mid->readLine(line);) {
       if (strIsBlank(line)) continue;
       msgWrite(
           1,
           "CHECK 0322 - Early end of .mif file may have been encountered whilst reading object "
           "type.");
-      failRun(joined("ERROR - ", fileUnit(mif_).name(),
+      failRun(joined("ERROR - ", files_.mif->name(),
                      " ends before its records do: it is incomplete, or its .mid file belongs to "
                      "another layer."));
     }
@@ -124,7 +122,7 @@ class MifInput : public LayerInput {
             point.y * header_.factor.y + header_.shift.y};
   }
 
-  int mif_ = 0, mid_ = 0;
+  MifFiles files_;
   std::int64_t dataStart_ = 0;
   MifHeader header_;
   RecordSplitter splitter_;
@@ -134,7 +132,7 @@ class MifInput : public LayerInput {
 
 class MifOutput : public LayerOutput {
  public:
-  explicit MifOutput(const std::string& name) { miOpenLayer(name, mif_, mid_, GisMode::output); }
+  explicit MifOutput(const std::string& name) : files_(openMifFiles(name, GisMode::output)) {}
 
   void writeHeader(const GisHeader& header) override {
     exact_ = header.exactCoordinates;
@@ -145,7 +143,7 @@ class MifOutput : public LayerOutput {
       hasLetters_ = hasLetters_ || strHasNonAscii(field.name);
     }
     isUnicode_ = written.isUnicode;
-    mifWriteHeader(fileUnit(mif_), written);
+    mifWriteHeader(*files_.mif, written);
   }
 
   void write(const GIS_OBJECT_TYPE& object, const GisRecord& record) override {
@@ -154,14 +152,14 @@ class MifOutput : public LayerOutput {
     mifAppendObject(text_, shape, exact_);
     if (shape.kind == GisKind::text) encode(text_);
     if (shape.kind != GisKind::none) text_ += style_;
-    fileUnit(mif_).write(text_);
+    files_.mif->write(text_);
     text_.clear();
     for (std::size_t i = 0; i < fields_.size(); ++i) {
       if (i > 0) text_ += ',';
       appendValue(fields_[i], record[i]);
     }
     encode(text_);
-    fileUnit(mid_).writeLine(text_);
+    files_.mid->writeLine(text_);
   }
 
   void setStyle(std::string_view line1, std::string_view line2) override {
@@ -171,8 +169,8 @@ class MifOutput : public LayerOutput {
   }
 
   void close() override {
-    ENTEX_CLOSE_UNIT(mif_);
-    ENTEX_CLOSE_UNIT(mid_);
+    files_.mif.close();
+    files_.mid.close();
   }
 
  private:
@@ -182,10 +180,10 @@ class MifOutput : public LayerOutput {
     if (!strHasNonAscii(text)) return;
     if (!isUnicode_ && !fitsWindowsLatin1(text)) {
       if (!hasLetters_) {
-        mifChangeToUnicode(fileUnit(mif_));
+        mifChangeToUnicode(*files_.mif);
         isUnicode_ = true;
       } else if (!hasWarned_) {
-        msgWrite(1, joined("WARNING - ", fileUnit(mif_).name(),
+        msgWrite(1, joined("WARNING - ", files_.mif->name(),
                            " can't hold all letters of its texts: \"?\" stands for the others."));
         hasWarned_ = true;
       }
@@ -207,7 +205,7 @@ class MifOutput : public LayerOutput {
       value.appendTo(text_);  // as wide as it wants to be
   }
 
-  int mif_ = 0, mid_ = 0;
+  MifFiles files_;
   bool exact_ = false;
   bool isUnicode_ = false, hasLetters_ = false, hasWarned_ = false;
   std::vector<GisField> fields_;

@@ -52,10 +52,13 @@ void checkCoordSys(int mif, const MiLayerOptions& options) {
 
 void miOpenLayer(std::string_view name, int& mif, int& mid, GisMode mode,
                  const MiLayerOptions& options) {
-  const int wanted = mif;
+  const bool isTable = mif == -1;
   do {
-    mif = wanted;
-    miOpenLayer(name, mif, mid, mode);
+    const MifFiles files = isTable
+                               ? MifFiles{{}, OpenFile(mode == GisMode::input ? "I " : "O ", name)}
+                               : openMifFiles(name, mode);
+    mif = isTable ? -1 : files.mif.unit();
+    mid = files.mid.unit();
     if (mode == GisMode::output) return;
     if (mif > 0 && !options.projection.empty()) checkCoordSys(mif, options);
     if (pathExtension(fileUnit(mid).name()) == ".mid") miRecordWorkspaceLayer(name, options);

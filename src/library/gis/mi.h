@@ -1,5 +1,5 @@
-// The lines of a .mif file, for programs that compose their own headers and records on the units of
-// common/gis/mi.h. Objects and header lines are those of common/gis/mif.h.
+// The lines of a .mif file, for programs that compose their own headers and records on file units.
+// Objects and header lines are those of common/gis/mif.h.
 #pragma once
 
 #include <cstddef>
@@ -27,9 +27,10 @@ struct MiLayerOptions {
   std::size_t workspaceLimit = 0;
 };
 
-// Opens an input or output as common/gis/mi.h does, and checks it.
+// Opens the .mif and the .mid file of a name with or without extension, and checks inputs. A .mif
+// unit of -1 on entry: only the file of that very name, as the .mid.
 void miOpenLayer(std::string_view name, int& mif, int& mid, GisMode mode,
-                 const MiLayerOptions& options);
+                 const MiLayerOptions& options = {});
 // Adds an input to the workspace, once.
 void miRecordWorkspaceLayer(std::string_view name, const MiLayerOptions& options);
 // The first CoordSys line from the unit's position on; "" when there is none.
