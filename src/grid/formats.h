@@ -48,8 +48,6 @@ enum GridFormatCode : int {
   GRID_FORMAT_GRIB = -2
 };
 
-enum class GridMode { input, output };
-
 struct GridError : std::runtime_error {
   using std::runtime_error::runtime_error;
 };

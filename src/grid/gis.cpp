@@ -150,7 +150,7 @@ class GisGridWriter : public GridWriter {
       layer.fields.push_back({name, GisFieldType::real});
     layer.projection = header.projection;
     layer_ = gisOpenLayer(joined(pathStripExtension(name_), gisSettings().gridExtension),
-                          GisMode::output, letter);
+                          LayerMode::output, letter);
     gisWriteHeader(layer_, layer);
   }
 

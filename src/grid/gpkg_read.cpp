@@ -96,7 +96,7 @@ class GpkgReader : public GridReader {
 
   GridHeader readHeader(const GridLayer& layer) override {
     table_ =
-        gpkgOpenTable(DataName(file_, layer.name).text(), {}, GisMode::input, GPKG_KIND::raster);
+        gpkgOpenTable(DataName(file_, layer.name).text(), {}, LayerMode::input, GPKG_KIND::raster);
     header_ = {};
     header_.projection = {gpkgProjection(gpkgReadProjection(*table_))};
     advice_ = adviseCopy(

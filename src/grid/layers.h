@@ -29,14 +29,14 @@ int gridFormatFromName(const DataName& name, std::string* message = nullptr);
 // "TIF", or "GeoTIFF" as the long label; "" for no format.
 std::string_view gridFormatLabel(int format, bool isLong = false);
 // Whether grids with this extension, with or without its dot, can be read or written.
-bool gridExtensionSupportsMode(std::string_view extension, GridMode mode);
+bool gridExtensionSupportsMode(std::string_view extension, LayerMode mode);
 
 // The name with the extension of the format, added where it isn't there already.
 DataName gridFileName(const DataName& name, int format);
 
 // An output takes the name that gridFileName gives; one that is open gives its number again. With
 // GRID_FORMAT_GDAL, GDAL reads or writes the grid in any format that it has (gdal_options.h).
-int gridOpenLayer(const DataName& name, GridMode mode, int format = GRID_FORMAT_UNKNOWN);
+int gridOpenLayer(const DataName& name, LayerMode mode, int format = GRID_FORMAT_UNKNOWN);
 void gridCloseLayer(int& id);
 void gridCloseAll(int format = GRID_FORMAT_UNKNOWN);  // all formats, or only this one
 

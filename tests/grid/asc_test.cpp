@@ -15,7 +15,7 @@ namespace {
 using Cells = std::vector<float>;
 
 Grid readGrid(const std::string& path) {
-  int id = gridOpenLayer(path, GridMode::input);
+  int id = gridOpenLayer(path, LayerMode::input);
   gridReadHeader(id);
   Grid grid = gridRead(id);
   gridCloseLayer(id);
@@ -125,7 +125,7 @@ TEST_F(GridFiles, LieInPlaceToTheirFarEdgeWhenCellsAreSmall) {
         .rows = 1, .columns = 30'000, .xll = 153.123456789, .yll = -27, .dx = size, .dy = size};
     const std::string name = folder.path(std::to_string(size) + ".flt");
     Grid grid(place, 1.0F);
-    int id = gridOpenLayer(name, GridMode::output);
+    int id = gridOpenLayer(name, LayerMode::output);
     gridWriteHeader(id, grid);
     gridWriteFromArray_real4(id, grid.values);
     gridCloseLayer(id);

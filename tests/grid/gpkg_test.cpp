@@ -31,14 +31,14 @@ Grid numberedGrid(std::int64_t rows, std::int64_t columns, double cellSize) {
 }
 
 void write(const std::string& name, Grid grid) {
-  int id = gridOpenLayer(name, GridMode::output);
+  int id = gridOpenLayer(name, LayerMode::output);
   gridWriteHeader(id, grid);
   gridWriteFromArray_real4(id, grid.values);
   gridCloseLayer(id);
 }
 
 std::vector<float> read(const std::string& name) {
-  int id = gridOpenLayer(name, GridMode::input);
+  int id = gridOpenLayer(name, LayerMode::input);
   gridReadHeader(id);
   const Grid grid = gridRead(id);
   gridCloseLayer(id);

@@ -31,7 +31,7 @@ TEST(GridFilesWithProjection, AreWrittenAndReadBack) {
   EXPECT_EQ(comparable(values), comparable(grid.values));
   gridCloseLayer(header.id);
 
-  int id = gridOpenLayer(folder.path("a.asc"), GridMode::input);
+  int id = gridOpenLayer(folder.path("a.asc"), LayerMode::input);
   consoleFlush();
   testing::internal::CaptureStdout();
   read_header_echo(id, "a.asc");

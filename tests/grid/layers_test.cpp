@@ -12,10 +12,10 @@ TEST(GridLayers, KnowWhatAnExtensionCanDo) {
   const std::pair<std::string_view, bool> extensions[] = {
       {".asc", true}, {"FLT", true}, {".grib", false}, {".docx", false}, {"", false}};
   for (const auto& [extension, isSupported] : extensions) {
-    EXPECT_EQ(gridExtensionSupportsMode(extension, GridMode::input), isSupported) << extension;
-    EXPECT_EQ(gridExtensionSupportsMode(extension, GridMode::output), isSupported) << extension;
+    EXPECT_EQ(gridExtensionSupportsMode(extension, LayerMode::input), isSupported) << extension;
+    EXPECT_EQ(gridExtensionSupportsMode(extension, LayerMode::output), isSupported) << extension;
   }
-  EXPECT_FALSE(gridExtensionSupportsMode("gis", GridMode::input));
+  EXPECT_FALSE(gridExtensionSupportsMode("gis", LayerMode::input));
   EXPECT_EQ(gridFormatLabel(GRID_FORMAT_ASC), "ASC");
   EXPECT_EQ(gridFormatLabel(GRID_FORMAT_ASC, true), "Ascii");
   EXPECT_EQ(gridFormatLabel(7), "");
@@ -28,7 +28,7 @@ TEST(GridLayers, CloseByFormatAndTakeDoubles) {
   int ids[2];
   for (const int format : {GRID_FORMAT_ASC, GRID_FORMAT_FLT}) {
     int& id = ids[format - GRID_FORMAT_ASC];
-    id = gridOpenLayer(folder.path("depth"), GridMode::output, format);
+    id = gridOpenLayer(folder.path("depth"), LayerMode::output, format);
     gridWriteHeader(id, {.rows = 1, .columns = 2, .xll = 0, .yll = 0, .dx = 1, .dy = 1});
     gridWriteFromArray_real8(id, cells);
   }

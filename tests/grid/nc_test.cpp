@@ -280,7 +280,7 @@ TEST(NetcdfGrids, NameTheUnitOfTheirCoordinates) {
     const GridHeader header{
         .rows = 2, .columns = 2, .dx = 1, .dy = 1, .projection = {{.wkt = projection}}};
     std::vector<float> cells(4, 1.0F);
-    int id = gridOpenLayer(folder.path("a.nc"), GridMode::output, GRID_FORMAT_NC);
+    int id = gridOpenLayer(folder.path("a.nc"), LayerMode::output, GRID_FORMAT_NC);
     gridWriteHeader(id, header);
     gridWriteFromArray_real4(id, cells);
     gridCloseLayer(id);
@@ -324,7 +324,7 @@ TEST(NetcdfGrids, HoldOneForEachTime) {
   const GridHeader header{.rows = 2, .columns = 2, .xll = 0, .yll = 0, .dx = 1, .dy = 1};
   const std::vector<std::string> options = {"TIME_UNITS=2", "START_DATE=2020-01-01 00:00"};
   gridInitialise();
-  int id = gridOpenLayer(folder.path("rain.nc"), GridMode::output, GRID_FORMAT_NC);
+  int id = gridOpenLayer(folder.path("rain.nc"), LayerMode::output, GRID_FORMAT_NC);
   for (const int step : {1, 2}) {
     const auto value = static_cast<float>(step);
     std::vector<float> rain = {value, noValue, 3, 4};
@@ -342,7 +342,7 @@ TEST(NetcdfGrids, HoldOneForEachTime) {
             std::tuple("rain", 2, std::optional(1.0)));
   EXPECT_EQ(std::tuple(layers[2].name, layers[2].time), std::tuple("total", std::nullopt));
 
-  id = gridOpenLayer(folder.path("rain.nc >> rain"), GridMode::input);
+  id = gridOpenLayer(folder.path("rain.nc >> rain"), LayerMode::input);
   EXPECT_EQ(gridGetNumberOfBands(id), 2);
   gridReadHeader(id, 2);
   EXPECT_EQ(comparable(gridRead(id).values), (std::vector<float>{2, GridFile::empty, 3, 4}));
@@ -364,7 +364,7 @@ TEST(NetcdfGrids, OfOneFileHaveTheSameCellsAndNamesOfTheirOwn) {
     const TemporaryFolder folder;
     std::vector<float> cells(4, 1.0F);
     gridInitialise();
-    const int id = gridOpenLayer(folder.path("a.nc"), GridMode::output, GRID_FORMAT_NC);
+    const int id = gridOpenLayer(folder.path("a.nc"), LayerMode::output, GRID_FORMAT_NC);
     gridWriteHeader(id, header, {}, {.name = "depth"});
     gridWriteFromArray_real4(id, cells);
     gridWriteHeader(id, c.header, {}, c.layer);
@@ -378,7 +378,7 @@ TEST(NetcdfGrids, HaveAStaticTimeForFews) {
   const std::vector<std::string> options = {"FEWS_STATIC_TIME=yes", "STATIC_TIME=1.5"};
   std::vector<float> cells = {1, 2, 3, 4};
   gridInitialise();
-  int id = gridOpenLayer(folder.path("a.nc"), GridMode::output, GRID_FORMAT_NC);
+  int id = gridOpenLayer(folder.path("a.nc"), LayerMode::output, GRID_FORMAT_NC);
   gridWriteHeader(id, header, options);
   gridWriteFromArray_real4(id, cells);
   gridCloseLayer(id);

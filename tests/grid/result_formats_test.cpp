@@ -24,7 +24,7 @@ struct Result {
 // Two columns at (100, 200) with cells of 10.
 void write(const std::string& name, const std::vector<std::string>& headerOptions,
            const std::vector<Result>& results) {
-  int id = gridOpenLayer(name, GridMode::output);
+  int id = gridOpenLayer(name, LayerMode::output);
   for (const Result& result : results) {
     const std::int64_t rows = std::ssize(result.cells) / 2;
     std::vector<std::string> options = headerOptions;

@@ -1,6 +1,7 @@
 // The registry of open files and the run-wide settings of opening, pausing and ending.
 //
-// A unit is an integer handle; its reads and writes go through fileUnit(unit). Whatever is still
+// A unit is an integer handle, for routines that other programs link; its reads and writes go
+// through fileUnit(unit). The suite's own code holds an OpenFile (open_file.h). Whatever is still
 // open when the run ends is closed by the exit routine (run.h).
 #pragma once
 

@@ -21,7 +21,7 @@ char letterOf(const GIS_OBJECT_TYPE& object) {
 }  // namespace
 
 FeatureReader::FeatureReader(const std::string& name, const FeatureMessages& messages)
-    : layer_(gisOpenLayer(name, GisMode::input)),
+    : layer_(gisOpenLayer(name, LayerMode::input)),
       header_(gisReadHeader(layer_)),
       messages_(messages) {}
 
@@ -107,7 +107,7 @@ const GisProjection& FeatureReader::get_layer_projection() const {
 
 FeatureWriter::FeatureWriter(const std::string& name, std::string_view letters,
                              std::vector<GisField> fields)
-    : layer_(gisOpenLayer(name, GisMode::output, letters)) {
+    : layer_(gisOpenLayer(name, LayerMode::output, letters)) {
   gisWriteHeader(layer_, {.fields = std::move(fields), .projection = {}, .letters = {}});
 }
 

@@ -157,7 +157,7 @@ void closeSlot(int gisID) {
   }
   if (layerListener)
     layerListener({gisID, closed.name, closed.format,
-                   closed.input ? GisMode::input : GisMode::output, closed.letters,
+                   closed.input ? LayerMode::input : LayerMode::output, closed.letters,
                    closed.header.projection, closed.hasObjects});
 }
 
@@ -181,10 +181,10 @@ GisSettings& gisSettings() {
   return settings;
 }
 
-int gisOpenLayer(std::string_view fileName, GisMode mode, std::string_view letters,
+int gisOpenLayer(std::string_view fileName, LayerMode mode, std::string_view letters,
                  bool acceptTables) {
   std::string name = withSpatialDatabase(fileName);
-  if (mode == GisMode::output) name = gpkgOutputDatabaseName(name);
+  if (mode == LayerMode::output) name = gpkgOutputDatabaseName(name);
   announce("Opening GIS Layer: " + pathNativeSeparators(name));
   const int gisID = freeSlot();
   announce("GIS Layer assigned ID of " + strFromInt(gisID));
@@ -192,7 +192,7 @@ int gisOpenLayer(std::string_view fileName, GisMode mode, std::string_view lette
   const GisFormat format = gisFormatFromFileName(request.name, acceptTables);
   const auto& [_, openInput, openOutput] = layerFormat(format);
   LayerSlot slot;
-  if (mode == GisMode::input)
+  if (mode == LayerMode::input)
     slot.input = openInput(request);
   else if (openOutput)
     slot.output = openOutput(request);

@@ -2,12 +2,12 @@
 // close.
 //
 // Reading:
-//   int layer = gisOpenLayer(name, GisMode::input);
+//   int layer = gisOpenLayer(name, LayerMode::input);
 //   gisReadHeader(layer);
 //   while (gisNextObject(layer, object, record)) ...
 //   gisCloseLayer(layer);
 // Writing:
-//   int layer = gisOpenLayer(name, GisMode::output, "PL");
+//   int layer = gisOpenLayer(name, LayerMode::output, "PL");
 //   gisWriteHeader(layer, {.fields = {{"ID", GisFieldType::character, 20}, ...}});
 //   gisWriteObject(layer, object, {"north", 12.5});
 //   gisCloseLayer(layer);
@@ -29,7 +29,7 @@
 namespace vortan {
 
 enum class GisFormat { csv = -1, none = 0, mif = 1, shapefile = 2, geopackage = 4 };
-enum class GisMode { input, output };
+enum class LayerMode { input, output };
 
 // ---- Objects
 
@@ -138,7 +138,7 @@ struct GisHeader {
 // A handle is 1 to 100; 0 means no layer. `letters` names the geometry that an output takes: P
 // points, L lines, R regions; shapefiles and GeoPackages have a file or table for each of them.
 // `acceptTables` admits .dbf and .csv files. 0 when an input shapefile doesn't exist.
-int gisOpenLayer(std::string_view fileName, GisMode mode, std::string_view letters = {},
+int gisOpenLayer(std::string_view fileName, LayerMode mode, std::string_view letters = {},
                  bool acceptTables = false);
 void gisCloseLayer(int& gisID);
 void gisFlushLayer(int gisID);
@@ -150,7 +150,7 @@ struct GisClosedLayer {
   int gisID;
   std::string name;
   GisFormat format;
-  GisMode mode;
+  LayerMode mode;
   std::string letters;  // as it was opened
   GisProjection projection;
   bool hasObjects;

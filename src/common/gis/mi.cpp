@@ -13,12 +13,12 @@
 
 namespace vortan {
 
-MifFiles openMifFiles(std::string_view name, GisMode mode) {
+MifFiles openMifFiles(std::string_view name, LayerMode mode) {
   name = strTrimRight(name);
   const std::string extension = pathExtension(name);
   const bool isNamed = extension == ".mif" || extension == ".mid";
   const std::string stem = isNamed ? pathStripExtension(name) : std::string(name);
-  if (mode == GisMode::output) {
+  if (mode == LayerMode::output) {
     const std::string mif = claimOutputName(stem + ".mif", whyLayerStays);
     return {OpenFile("O ", mif), OpenFile("O ", pathStripExtension(mif) + ".mid")};
   }

@@ -14,7 +14,7 @@ namespace vortan {
 struct MifFiles {
   OpenFile mif, mid;
 };
-MifFiles openMifFiles(std::string_view name, GisMode mode);
+MifFiles openMifFiles(std::string_view name, LayerMode mode);
 
 // The CoordSys line of a projection or header file. Without one: non-earth coordinates in metres.
 std::string miReadCoordSysLine(std::string_view fileName);

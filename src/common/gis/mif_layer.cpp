@@ -21,7 +21,7 @@ class MifInput : public LayerInput {
  public:
   MifInput(const std::string& name, bool isTable) {
     header_.delimiter = ',';
-    files_ = isTable ? MifFiles{{}, InputText(name)} : openMifFiles(name, GisMode::input);
+    files_ = isTable ? MifFiles{{}, InputText(name)} : openMifFiles(name, LayerMode::input);
   }
 
   std::string fileName() const override { return (files_.mif ? files_.mif : files_.mid)->name(); }
@@ -132,7 +132,7 @@ class MifInput : public LayerInput {
 
 class MifOutput : public LayerOutput {
  public:
-  explicit MifOutput(const std::string& name) : files_(openMifFiles(name, GisMode::output)) {}
+  explicit MifOutput(const std::string& name) : files_(openMifFiles(name, LayerMode::output)) {}
 
   void writeHeader(const GisHeader& header) override {
     exact_ = header.exactCoordinates;

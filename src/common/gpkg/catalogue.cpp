@@ -7,7 +7,7 @@ namespace vortan {
 namespace {
 
 std::unique_ptr<GPKG_TABLE> open(const DataName& name) {
-  return gpkgOpenTable(name, {}, GisMode::input, GPKG_KIND::any);
+  return gpkgOpenTable(name, {}, LayerMode::input, GPKG_KIND::any);
 }
 
 std::unique_ptr<GPKG_TABLE> openIfThere(const DataName& name) {

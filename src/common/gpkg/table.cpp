@@ -48,7 +48,7 @@ std::unique_ptr<GPKG_TABLE> findTable(const std::shared_ptr<GPKG_DATABASE_TYPE>&
                            strHasNonAscii(layer) ? tableHint : ""));
   }
   auto table =
-      std::make_unique<GPKG_TABLE>(database, std::string(contents.text(0)), GisMode::input);
+      std::make_unique<GPKG_TABLE>(database, std::string(contents.text(0)), LayerMode::input);
   const std::string type(contents.text(1));
   const bool isCoverage = strEqualNoCase(type, "2d-gridded-coverage");
   if (kind == GPKG_KIND::raster && !isCoverage)
@@ -145,14 +145,14 @@ KeepRule ruleFor(const GPKG_TABLE& output) {
 
 bool isRead(const GPKG_DATABASE_TYPE& database, std::string_view table) {
   return std::ranges::any_of(database.tables(), [&](const GPKG_TABLE* other) {
-    return other->mode == GisMode::input && strEqualNoCase(other->name, table);
+    return other->mode == LayerMode::input && strEqualNoCase(other->name, table);
   });
 }
 
 // After an output was removed: an input may be a view of it.
 void checkInputs(const GPKG_DATABASE_TYPE& database) {
   for (const GPKG_TABLE* table : database.tables()) {
-    if (table->mode != GisMode::input) continue;
+    if (table->mode != LayerMode::input) continue;
     try {
       SQLITE_STATEMENT(table->connection(), "SELECT 1 FROM " + sqliteName(table->name));
     } catch (const SqliteError&) {
@@ -179,7 +179,7 @@ std::unique_ptr<GPKG_TABLE> openOutput(const DataName& wanted, GPKG_KIND kind) {
   attempt("ERROR 0636 - creating default geopackage table values: ",
           [&] { gpkgWriteDefaultSrs(connection); });
 
-  auto table = std::make_unique<GPKG_TABLE>(database, wanted.layer, GisMode::output);
+  auto table = std::make_unique<GPKG_TABLE>(database, wanted.layer, LayerMode::output);
   table->isRaster = kind == GPKG_KIND::raster;
   return table;
 }
@@ -187,22 +187,22 @@ std::unique_ptr<GPKG_TABLE> openOutput(const DataName& wanted, GPKG_KIND kind) {
 }  // namespace
 
 GPKG_TABLE::GPKG_TABLE(std::shared_ptr<GPKG_DATABASE_TYPE> file, std::string tableName,
-                       GisMode access)
+                       LayerMode access)
     : database(std::move(file)), name(std::move(tableName)), mode(access) {
   database->attach(*this);
 }
 
 GPKG_TABLE::~GPKG_TABLE() {
-  if (database->detach(*this) && mode == GisMode::output) database->giveUp();
+  if (database->detach(*this) && mode == LayerMode::output) database->giveUp();
 }
 
 std::string GPKG_TABLE::title() const { return joined(database->fileName(), " | ", name); }
 
 void gpkgCloseTable(GPKG_TABLE& table) {
   GPKG_DATABASE_TYPE& database = *table.database;
-  if (outputsAreGivenUp() || !database.detach(table) || table.mode == GisMode::input) return;
+  if (outputsAreGivenUp() || !database.detach(table) || table.mode == LayerMode::input) return;
   const bool isLastOutput = std::ranges::none_of(
-      database.tables(), [](const GPKG_TABLE* other) { return other->mode == GisMode::output; });
+      database.tables(), [](const GPKG_TABLE* other) { return other->mode == LayerMode::output; });
   if (isLastOutput)
     gpkgStep("ERROR 0636 - committing to geopackage: ", table, [&] { database.finishWriting(); });
 }
@@ -225,8 +225,8 @@ void gpkgReplaceTable(GPKG_TABLE& table) {
 }
 
 std::unique_ptr<GPKG_TABLE> gpkgOpenTable(const DataName& name, std::string_view suffix,
-                                          GisMode mode, GPKG_KIND kind) {
-  const bool isInput = mode == GisMode::input;
+                                          LayerMode mode, GPKG_KIND kind) {
+  const bool isInput = mode == LayerMode::input;
   DataName table = gpkgParseLayerReference(name, isInput ? "" : suffix);
   if (table.format() != ".gpkg")
     throw GpkgError("ERROR - Input is not a gpkg database: " + name.text());

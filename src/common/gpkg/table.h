@@ -18,14 +18,14 @@ enum class GPKG_KIND { any, features, raster };
 struct GPKG_TABLE {
   std::shared_ptr<GPKG_DATABASE_TYPE> database;
   std::string name;  // of an input as the file spells it
-  GisMode mode;
+  LayerMode mode;
   bool isRaster = false;
   bool isView = false;
   std::string keyColumn = "fid";
   std::string geometryColumn = "geom";  // of features
   int srsId = -1;
 
-  GPKG_TABLE(std::shared_ptr<GPKG_DATABASE_TYPE> file, std::string tableName, GisMode access);
+  GPKG_TABLE(std::shared_ptr<GPKG_DATABASE_TYPE> file, std::string tableName, LayerMode access);
   ~GPKG_TABLE();  // without gpkgCloseTable(), an output is given up
   GPKG_TABLE(const GPKG_TABLE&) = delete;
   GPKG_TABLE& operator=(const GPKG_TABLE&) = delete;
@@ -39,7 +39,7 @@ struct GPKG_TABLE {
 // caller's to create, with its rows in the tables of metadata.h. Opening an output ends the queries
 // that run in its file: a reader goes on with a new one behind the last key. Throws GpkgError.
 std::unique_ptr<GPKG_TABLE> gpkgOpenTable(const DataName& name, std::string_view suffix,
-                                          GisMode mode, GPKG_KIND kind);
+                                          LayerMode mode, GPKG_KIND kind);
 
 // A table is closed when it is complete. The last output to be closed keeps what was written to the
 // file, with all its tables, unless the run is being given up. Throws GpkgError.

@@ -122,8 +122,8 @@ void gisExpectMessageLayers() {
 
 int gisOpenMessageLayer(std::string_view name) {
   if (const DataName layer(name); layer.format() == ".gpkg")
-    gpkgCloseTable(*gpkgOpenTable(layer, "", GisMode::output, GPKG_KIND::features));
-  const int layer = gisOpenLayer(name, GisMode::output, "P");
+    gpkgCloseTable(*gpkgOpenTable(layer, "", LayerMode::output, GPKG_KIND::features));
+  const int layer = gisOpenLayer(name, LayerMode::output, "P");
   gisWriteHeader(layer, {.fields = {{"Message", GisFieldType::character, 254},
                                     {"Link", GisFieldType::character, 254}}});
   return layer;

@@ -50,16 +50,16 @@ void checkCoordSys(int mif, const MiLayerOptions& options) {
 
 }  // namespace
 
-void miOpenLayer(std::string_view name, int& mif, int& mid, GisMode mode,
+void miOpenLayer(std::string_view name, int& mif, int& mid, LayerMode mode,
                  const MiLayerOptions& options) {
   const bool isTable = mif == -1;
   do {
-    const MifFiles files = isTable
-                               ? MifFiles{{}, OpenFile(mode == GisMode::input ? "I " : "O ", name)}
-                               : openMifFiles(name, mode);
+    const MifFiles files =
+        isTable ? MifFiles{{}, OpenFile(mode == LayerMode::input ? "I " : "O ", name)}
+                : openMifFiles(name, mode);
     mif = isTable ? -1 : files.mif.unit();
     mid = files.mid.unit();
-    if (mode == GisMode::output) return;
+    if (mode == LayerMode::output) return;
     if (mif > 0 && !options.projection.empty()) checkCoordSys(mif, options);
     if (pathExtension(fileUnit(mid).name()) == ".mid") miRecordWorkspaceLayer(name, options);
   } while (!isSavedInTime(mif, mid, options));

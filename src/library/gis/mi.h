@@ -29,7 +29,7 @@ struct MiLayerOptions {
 
 // Opens the .mif and the .mid file of a name with or without extension, and checks inputs. A .mif
 // unit of -1 on entry: only the file of that very name, as the .mid.
-void miOpenLayer(std::string_view name, int& mif, int& mid, GisMode mode,
+void miOpenLayer(std::string_view name, int& mif, int& mid, LayerMode mode,
                  const MiLayerOptions& options = {});
 // Adds an input to the workspace, once.
 void miRecordWorkspaceLayer(std::string_view name, const MiLayerOptions& options);

@@ -50,7 +50,7 @@ void add(Entry entry) {
 void addClosedLayer(const GisClosedLayer& layer) {
   if (!project) return;
   const DataName source = layer.name;
-  const bool isInput = layer.mode == GisMode::input;
+  const bool isInput = layer.mode == LayerMode::input;
   const bool hasParts =
       !layer.letters.empty() &&
       (layer.format == GisFormat::shapefile || (layer.format == GisFormat::geopackage && !isInput));

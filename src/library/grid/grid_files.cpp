@@ -29,7 +29,7 @@ std::string projectionBeside(const std::string& gridName) {
 GridFileHeader read_grid_header(const std::string& name) {
   GridFileHeader header;
   header.projection = projectionBeside(name);
-  header.id = gridOpenLayer(name, GridMode::input);
+  header.id = gridOpenLayer(name, LayerMode::input);
   static_cast<GridHeader&>(header) = gridReadHeader(header.id);
   printLine("\nExternal Grid Info: ", strFromInt(header.rows), " rows by ",
             strFromInt(header.columns), " columns with ",

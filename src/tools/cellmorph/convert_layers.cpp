@@ -24,7 +24,7 @@ std::string outputOf(const DataName& input, const Settings& settings) {
 void convertLayer(const std::string& inputName, const std::string& outputName,
                   const GisProjection& projection) {
   const Stopwatch reading(runTimes().reading);
-  int input = gisOpenLayer(inputName, GisMode::input);
+  int input = gisOpenLayer(inputName, LayerMode::input);
   gisReadHeader(input);
   GisHeader header = gisMeasure(input);
   header.exactCoordinates = true;
@@ -35,7 +35,7 @@ void convertLayer(const std::string& inputName, const std::string& outputName,
 
   const Stopwatch writing(runTimes().writing);
   int output =
-      gisOpenLayer(outputName, GisMode::output, header.letters.empty() ? "P" : header.letters);
+      gisOpenLayer(outputName, LayerMode::output, header.letters.empty() ? "P" : header.letters);
   gisWriteHeader(output, header);
   GIS_OBJECT_TYPE object;
   GisRecord record;

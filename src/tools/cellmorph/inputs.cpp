@@ -21,7 +21,7 @@ double matchTolerance(const GridHeader& grid) { return std::min<double>(0.01F, 0
 
 Grid readGrid(const DataName& name, const ReadSteps& steps) {
   const Stopwatch stopwatch(runTimes().reading);
-  int id = gridOpenLayer(name, GridMode::input, steps.format);
+  int id = gridOpenLayer(name, LayerMode::input, steps.format);
   const GridHeader header = gridReadHeader(id);
   if (steps.matching) check_grids_match(*steps.matching, header);
   for (const std::string_view text : steps.memoryFor) printMemory(header, text);
@@ -34,7 +34,7 @@ Grid readGrid(const DataName& name, const ReadSteps& steps) {
 void readInBands(const DataName& name, const GridHeader& matching,
                  const std::function<void(std::size_t first, std::span<const float> cells)>& take) {
   const Stopwatch stopwatch(runTimes().reading);
-  int id = gridOpenLayer(name, GridMode::input);
+  int id = gridOpenLayer(name, LayerMode::input);
   check_grids_match(matching, gridReadHeader(id));
   gridReadInBands(id, take);
   gridCloseLayer(id);

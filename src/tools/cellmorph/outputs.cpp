@@ -58,7 +58,7 @@ void writeGrid(const Settings& settings, const DataName& name, GridHeader header
     header.projection = settings.projection;
   // The name tells the format, but not whether GDAL writes it.
   const GridFormat& format = *settings.outputFormat;
-  int id = gridOpenLayer(name, GridMode::output,
+  int id = gridOpenLayer(name, LayerMode::output,
                          name.format() == format.extension() ? format.code : GRID_FORMAT_UNKNOWN);
   gridWriteHeader(id, header, settings.createOptions, layer);
   const double noData = gridWriteFromArray_real4(id, values, settings.writeOptions);

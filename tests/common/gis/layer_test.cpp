@@ -27,7 +27,7 @@ void start() {
 // Reads a layer to its end.
 void readAll(const std::string& name) {
   start();
-  int layer = gisOpenLayer(name, GisMode::input);
+  int layer = gisOpenLayer(name, LayerMode::input);
   gisReadHeader(layer);
   GIS_OBJECT_TYPE object;
   GisRecord record;
@@ -50,15 +50,15 @@ TEST(GisLayer, HandlesAreReused) {
   const TemporaryFolder folder;
   const ProgramResult result = session(folder, [] {
     start();
-    int first = gisOpenLayer("a.mif", GisMode::output);
-    int second = gisOpenLayer("b.shp", GisMode::output, "pl");
+    int first = gisOpenLayer("a.mif", LayerMode::output);
+    int second = gisOpenLayer("b.shp", LayerMode::output, "pl");
     writeHeader(first);
     writeHeader(second);
     EXPECT_EQ(gisLayerFormat(second), GisFormat::shapefile);
     gisCloseLayer(first);
     EXPECT_EQ(first, 0);
     EXPECT_EQ(gisLayerFormat(1), GisFormat::none);
-    int third = gisOpenLayer("c.mif", GisMode::output);
+    int third = gisOpenLayer("c.mif", LayerMode::output);
     std::exit(::testing::Test::HasFailure() || second != 2 || third != 1 ? 1 : 7);
   });
   EXPECT_EQ(result.status, 7) << result.output;
@@ -91,7 +91,7 @@ TEST(GisLayer, SaysWhatIsWrong) {
       {"             Requested       5        Limit       4",
        [] {
          start();
-         const int layer = gisOpenLayer("long.mif", GisMode::input);
+         const int layer = gisOpenLayer("long.mif", LayerMode::input);
          gisReadHeader(layer);
          GIS_OBJECT_TYPE object;
          GisRecord record;
@@ -102,7 +102,7 @@ TEST(GisLayer, SaysWhatIsWrong) {
       {"ERROR 0439 - Writing .shp file object coordinates.",
        [] {
          start();
-         const int layer = gisOpenLayer("lines.shp", GisMode::output, "L");
+         const int layer = gisOpenLayer("lines.shp", LayerMode::output, "L");
          writeHeader(layer);
          GIS_OBJECT_TYPE object;
          object.kind = GisKind::point;
@@ -112,7 +112,7 @@ TEST(GisLayer, SaysWhatIsWrong) {
       {"ERROR 0251 - Cannot have more than 100 GIS layers open at once.",
        [] {
          start();
-         for (int i = 0; i < 101; ++i) gisOpenLayer("a.shp", GisMode::output);
+         for (int i = 0; i < 101; ++i) gisOpenLayer("a.shp", LayerMode::output);
        }},
   };
   for (const auto& row : cases) {
@@ -127,7 +127,7 @@ TEST(GisLayer, FailedRunsLeaveEarlierOutputsAlone) {
   folder.write("a_P.shp", "earlier");
   const ProgramResult result = session(folder, [] {
     start();
-    writeHeader(gisOpenLayer("a.shp", GisMode::output, "P"));
+    writeHeader(gisOpenLayer("a.shp", LayerMode::output, "P"));
     failRun();
   });
   EXPECT_EQ(result.status, 1);
@@ -154,7 +154,7 @@ TEST(GisLayer, LeavesNothingOfItselfOnAFullDisk) {
     const ProgramResult result = session(folder, [name] {
       const rlimit smallDisk{200'000, 200'000};
       setrlimit(RLIMIT_FSIZE, &smallDisk);
-      const int layer = gisOpenLayer(name, GisMode::output, "P");
+      const int layer = gisOpenLayer(name, LayerMode::output, "P");
       writeHeader(layer);
       for (std::int64_t i = 0; i < 20'000; ++i)
         gisWriteObject(layer, {.kind = GisKind::point, .points = {{1, 2}}}, {i});
@@ -171,7 +171,7 @@ TEST(GisLayer, IsWholeWhenARunEndsWithoutClosingIt) {
   const TemporaryFolder folder;
   const ProgramResult result = session(folder, [] {
     for (const char* name : {"a.shp", "a.mif", "a.gpkg"}) {
-      const int layer = gisOpenLayer(name, GisMode::output, "P");
+      const int layer = gisOpenLayer(name, LayerMode::output, "P");
       writeHeader(layer);
       gisWriteObject(layer, {.kind = GisKind::point, .points = {{1, 2}}}, {std::int64_t{3}});
     }
@@ -191,7 +191,7 @@ TEST(GisLayer, RecordsStayWithTheirObjects) {
     start();
     bool good = true;
     for (const char* name : {"a.mif", "a.gpkg >> a_P"}) {
-      int layer = gisOpenLayer(name, GisMode::input);
+      int layer = gisOpenLayer(name, LayerMode::input);
       gisReadHeader(layer);
       GIS_OBJECT_TYPE object;
       GisRecord record;
@@ -258,7 +258,7 @@ TEST(GisLayer, IsLookedUpInTheSpatialDatabase) {
     start();
     gisSettings().spatialDatabase = "a.gpkg";
     for (const auto& [name, found] : {std::pair{"a_P", "a.gpkg >> a_P"}, {"a.mif", "a.mif"}}) {
-      const int layer = gisOpenLayer(name, GisMode::input);
+      const int layer = gisOpenLayer(name, LayerMode::input);
       EXPECT_EQ(gisLayerName(layer), found);
       EXPECT_EQ(gisReadHeader(layer).fields.size(), 1u);
     }
@@ -316,7 +316,7 @@ TEST(GisLayer, ReadsFieldsFilledUpWithZeroBytes) {
   folder.write("a.dbf", table);
   const ProgramResult result = session(folder, [] {
     start();
-    const int layer = gisOpenLayer("a.shp", GisMode::input);
+    const int layer = gisOpenLayer("a.shp", LayerMode::input);
     gisReadHeader(layer);
     GIS_OBJECT_TYPE object;
     GisRecord record;
@@ -359,7 +359,7 @@ TEST(GisLayer, ReadsTablesWithoutGeometry) {
   folder.write("a.csv", "ID,Name\r\n1,b\r\n2,c");
   const ProgramResult result = session(folder, [] {
     start();
-    int layer = gisOpenLayer("a.csv", GisMode::input, {}, true);
+    int layer = gisOpenLayer("a.csv", LayerMode::input, {}, true);
     gisReadHeader(layer);
     std::string lines;
     GIS_OBJECT_TYPE object;

@@ -241,7 +241,7 @@ TEST(GeoPackageLayer, CanBeIndexedLater) {
   createLayer(file, "in", wkbUnknown, regions);
   createLayer(file, "other", wkbPoint, {{0, "POINT (1 2)", "one", 1, 1}});
   SQLITE_DATABASE(file, SQLITE_DATABASE::Access::update).execute("DROP TABLE rtree_in_geom");
-  const auto table = gpkgOpenTable(file + " >> in", {}, GisMode::output, GPKG_KIND::features);
+  const auto table = gpkgOpenTable(file + " >> in", {}, LayerMode::output, GPKG_KIND::features);
   ASSERT_TRUE(table);
   gpkgCreateFilledSpatialIndex(*table);
   gpkgCloseTable(*table);
@@ -257,7 +257,7 @@ TEST(GeoPackageTable, IsKeptWhenTheRunIs) {
   createLayer(folder.path("a.gpkg"), "in", wkbPoint, {{0, "POINT (1 2)", "one", 1, 1}});
   const std::string reference = folder.path("a.gpkg >> depth");
   for (const bool isGivenUp : {true, false}) {
-    const auto table = gpkgOpenTable(reference, {}, GisMode::output, GPKG_KIND::raster);
+    const auto table = gpkgOpenTable(reference, {}, LayerMode::output, GPKG_KIND::raster);
     gpkgReplaceTable(*table);
     EXPECT_EQ(table->reference().text(), isGivenUp ? reference : reference + "_2");
     const SQLITE_DATABASE& connection = table->connection();
@@ -272,15 +272,16 @@ TEST(GeoPackageTable, IsKeptWhenTheRunIs) {
   EXPECT_EQ(gpkgTableDataType(reference), GPKG_KIND::any);
   EXPECT_EQ(gpkgTableDataType(reference + "_2"), GPKG_KIND::raster);
   EXPECT_EQ(gpkgReadProjection(reference + "_2").srs_id, 4326);
-  EXPECT_THROW(gpkgOpenTable(reference + "_2", {}, GisMode::input, GPKG_KIND::features), GpkgError);
+  EXPECT_THROW(gpkgOpenTable(reference + "_2", {}, LayerMode::input, GPKG_KIND::features),
+               GpkgError);
 }
 
 TEST(GeoPackageLayer, NamesItsTables) {
   const TemporaryFolder folder;
   createLayer(folder.path("in.gpkg"), "Way", wkbPoint, {});
   const auto result = test::session(folder, [] {
-    int input = gisOpenLayer("in.gpkg >> way", GisMode::input);
-    int output = gisOpenLayer("out.gpkg >> way", GisMode::output, "PR");
+    int input = gisOpenLayer("in.gpkg >> way", LayerMode::input);
+    int output = gisOpenLayer("out.gpkg >> way", LayerMode::output, "PR");
     gisWriteHeader(output, gisReadHeader(input));
     std::string sources;
     for (const DataName& source : {gpkgTableSource(input), gpkgTableSource(output),
@@ -354,7 +355,7 @@ TEST(GeoPackageLayer, FailedRunsChangeNothing) {
 TEST(GeoPackageLayer, GoesOnAfterItsIndexWasWritten) {
   const TemporaryFolder folder;
   const auto result = test::session(folder, [] {
-    int output = gisOpenLayer("out.gpkg", GisMode::output, "PL");
+    int output = gisOpenLayer("out.gpkg", LayerMode::output, "PL");
     gisWriteHeader(output, {.fields = {{"Name"}}, .projection = {}, .letters = {}});
     GIS_OBJECT_TYPE point, none;
     point.kind = GisKind::point;
@@ -383,7 +384,7 @@ TEST(GeoPackageLayer, IsWholeAfterEachCommit) {
   for (int i = 0; i < 200; ++i) points.push_back({0, "POINT (1 2)", "one", 1, i});
   createLayer(folder.path("a.gpkg"), "in", wkbPoint, points);
   const auto killed = test::session(folder, [] {
-    const int input = gisOpenLayer("a.gpkg >> in", GisMode::input);
+    const int input = gisOpenLayer("a.gpkg >> in", LayerMode::input);
     const GisHeader header = gisReadHeader(input);
     GIS_OBJECT_TYPE object;
     GisRecord record;
@@ -391,7 +392,7 @@ TEST(GeoPackageLayer, IsWholeAfterEachCommit) {
     for (int count = 0; gisNextObject(input, object, record); ++count) {
       for (const int i : {0, 1}) {
         if (count == 10 * i) {
-          outputs[i] = gisOpenLayer(i == 0 ? "a.gpkg >> x" : "a.gpkg >> y", GisMode::output, "P");
+          outputs[i] = gisOpenLayer(i == 0 ? "a.gpkg >> x" : "a.gpkg >> y", LayerMode::output, "P");
           gisWriteHeader(outputs[i], header);
         }
         if (outputs[i] == 0) continue;
@@ -420,7 +421,7 @@ TEST(GeoPackageLayer, FullDiskChangesNothing) {
       std::signal(SIGXFSZ, SIG_IGN);
       const rlimit limit{3'000'000, 3'000'000};
       setrlimit(RLIMIT_FSIZE, &limit);
-      int output = gisOpenLayer(std::string(file) + " >> out", GisMode::output, "P");
+      int output = gisOpenLayer(std::string(file) + " >> out", LayerMode::output, "P");
       writePoints(output);
       gisCloseLayer(output);
     });
@@ -438,7 +439,7 @@ TEST(GeoPackageLayer, InterruptedRunsChangeNothing) {
   const std::string before = featuresOf(file, "in");
   for (const int signal : {SIGINT, SIGKILL}) {
     const auto killed = test::session(folder, [&] {
-      writePoints(gisOpenLayer("in.gpkg >> out", GisMode::output, "P"));
+      writePoints(gisOpenLayer("in.gpkg >> out", LayerMode::output, "P"));
       if (featuresOf(file, "in") == before) std::raise(signal);
     });
     EXPECT_EQ(killed.status, 128 + signal);
@@ -447,7 +448,7 @@ TEST(GeoPackageLayer, InterruptedRunsChangeNothing) {
   }
   for (void (*end)(int) : {+[](int signal) { std::raise(signal); }, +[](int) { std::exit(130); }}) {
     const auto ended = test::session(folder, [end] {
-      writePoints(gisOpenLayer("new.gpkg >> out", GisMode::output, "P"));
+      writePoints(gisOpenLayer("new.gpkg >> out", LayerMode::output, "P"));
       end(SIGINT);
     });
     EXPECT_EQ(ended.status, 128 + SIGINT);
@@ -459,7 +460,7 @@ TEST(GeoPackageLayer, OthersMayHoldOrRemoveTheFile) {
   const TemporaryFolder folder;
   createLayer(folder.path("in.gpkg"), "in", wkbUnknown, regions);
   const auto write = [](const std::function<void()>& whileOpen) {
-    int output = gisOpenLayer("in.gpkg >> out", GisMode::output, "P");
+    int output = gisOpenLayer("in.gpkg >> out", LayerMode::output, "P");
     writePoints(output);
     whileOpen();
     gisCloseLayer(output);
@@ -494,7 +495,7 @@ TEST(GeoPackageLayer, SeveralRunsMayMakeTheSameFile) {
   EXPECT_EQ(complaints(folder.path("new.gpkg")), "");
 
   const auto late = test::session(folder, [&] {
-    int output = gisOpenLayer("late.gpkg", GisMode::output, "P");
+    int output = gisOpenLayer("late.gpkg", LayerMode::output, "P");
     writePoints(output);
     std::filesystem::copy("in.gpkg", "late.gpkg");
     gisCloseLayer(output);
@@ -507,12 +508,12 @@ TEST(GeoPackageLayer, SeveralRunsMayMakeTheSameFile) {
 TEST(GeoPackageLayer, CanBeReadWhileItsFileIsMade) {
   const TemporaryFolder folder;
   const auto result = test::session(folder, [&] {
-    int first = gisOpenLayer("new.gpkg >> a", GisMode::output, "P");
-    int second = gisOpenLayer("new.gpkg >> A", GisMode::output, "P");
+    int first = gisOpenLayer("new.gpkg >> a", LayerMode::output, "P");
+    int second = gisOpenLayer("new.gpkg >> A", LayerMode::output, "P");
     writePoints(first);
     writePoints(second);
     gisFlushLayer(first);
-    int input = gisOpenLayer("new.gpkg >> a_P", GisMode::input);
+    int input = gisOpenLayer("new.gpkg >> a_P", LayerMode::input);
     gisReadHeader(input);
     GIS_OBJECT_TYPE object;
     GisRecord record;
@@ -698,13 +699,13 @@ TEST(GeoPackageLayer, SurvivesDamage) {
       changed[random() % changed.size()] = static_cast<char>(random());
     folder.write("damaged.gpkg", changed);
     const auto result = test::session(folder, [] {
-      int input = gisOpenLayer("damaged.gpkg >> in", GisMode::input);
+      int input = gisOpenLayer("damaged.gpkg >> in", LayerMode::input);
       gisReadHeader(input);
       GIS_OBJECT_TYPE object;
       GisRecord record;
       while (gisNextObject(input, object, record)) {
       }
-      int output = gisOpenLayer("damaged.gpkg >> new", GisMode::output, "R");
+      int output = gisOpenLayer("damaged.gpkg >> new", LayerMode::output, "R");
       gisWriteHeader(output, {});
       gisCloseLayer(output);
     });

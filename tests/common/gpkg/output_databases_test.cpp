@@ -44,7 +44,7 @@ TEST(OutputDatabases, HoldLayersAndGrids) {
       layer.writeLine({0, 0}, {1, 1}, {1});
       layer.close();
     }
-    int id = gridOpenLayer("out/c.gpkg >> depth", GridMode::output);
+    int id = gridOpenLayer("out/c.gpkg >> depth", LayerMode::output);
     Grid grid;
     grid.rows = grid.columns = 2;
     grid.dx = grid.dy = 1;

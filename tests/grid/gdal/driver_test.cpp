@@ -21,14 +21,14 @@ using Cells = std::vector<float>;
 const GridHeader small{.rows = 2, .columns = 3, .xll = 100, .yll = 200, .dx = 10, .dy = 10};
 
 void writeThroughGdal(const std::string& name, const GridHeader& header, Cells cells) {
-  int grid = gridOpenLayer(name, GridMode::output, GRID_FORMAT_GDAL);
+  int grid = gridOpenLayer(name, LayerMode::output, GRID_FORMAT_GDAL);
   gridWriteHeader(grid, header);
   gridWriteFromArray_real4(grid, cells);
   gridCloseLayer(grid);
 }
 
 Grid readThroughGdal(const std::string& name) {
-  int id = gridOpenLayer(name, GridMode::input, GRID_FORMAT_GDAL);
+  int id = gridOpenLayer(name, LayerMode::input, GRID_FORMAT_GDAL);
   gridReadHeader(id);
   Grid grid = gridRead(id);
   gridCloseLayer(id);

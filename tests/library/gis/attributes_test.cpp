@@ -14,7 +14,7 @@ TEST(Attributes, HoldWhatLayersHold) {
       {"Wet", GisFieldType::logical},        {"Day", GisFieldType::date}};
   const TemporaryFolder folder;
   const ProgramResult result = session(folder, [&] {
-    int layer = gisOpenLayer("a.gpkg", GisMode::output, "P");
+    int layer = gisOpenLayer("a.gpkg", LayerMode::output, "P");
     gisWriteHeader(layer, {.fields = fields});
     GENERICATTRIBUTES values(fields);
     values.setText(1, "O'Hara, \"north\"");

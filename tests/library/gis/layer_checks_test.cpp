@@ -41,7 +41,7 @@ TEST(LayerChecks, ReportsObjectsThatAreIgnored) {
       entexRegistry().noConsoleMode = true;
       entexRegistry().logUnit = OutputText("a.log").unit();
       const LayerChecks checks{.objectLevel = row.level, .ignoredObjectIsError = row.isError};
-      int layer = gisOpenLayer("a.mif", GisMode::input);
+      int layer = gisOpenLayer("a.mif", LayerMode::input);
       gisReadHeader(layer);
       GIS_OBJECT_TYPE object;
       GisRecord record;
@@ -80,7 +80,7 @@ TEST(LayerChecks, UnnamedProjectionsAreComparedByTheirNumbers) {
           meridian,
           "],PARAMETER[\"Scale_Factor\",0.9996],PARAMETER[\"Latitude_Of_Origin\",0.0],"
           "UNIT[\"Meter\",1.0]]");
-      const int layer = gisOpenLayer("a_P.shp", GisMode::input);
+      const int layer = gisOpenLayer("a_P.shp", LayerMode::input);
       checkProjection(layer, gisReadHeader(layer), checks);
     });
     EXPECT_EQ(result.printed("WARNING 0305 - Projection of .shp file is different"),

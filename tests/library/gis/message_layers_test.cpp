@@ -29,7 +29,7 @@ void failWithMessages(const std::string& extension) {
                        .gisMsgTextHeight = 4,
                        .gisMsgTextWidth = 50});
   msgWrite(0, "CHECK 0175 - Looks odd.");
-  gisOpenLayer("lost" + extension, GisMode::output, "P");
+  gisOpenLayer("lost" + extension, LayerMode::output, "P");
   failRun("ERROR 0002 - The end.");
 }
 
@@ -107,7 +107,7 @@ TEST(MessageLayers, CanBeReadWhileTheRunGoesOn) {
 TEST(MessageLayers, EndNoRunWhenTheyCannotBeWritten) {
   const TemporaryFolder folder;
   const ProgramResult result = session(folder, [] {
-    gisSetMessageLayers({.gisMsgLayer = gisOpenLayer("messages.shp", GisMode::output, "L")});
+    gisSetMessageLayers({.gisMsgLayer = gisOpenLayer("messages.shp", LayerMode::output, "L")});
     msgWrite(0, "WARNING 0001 - First.");
     msgWrite(0, "WARNING 0002 - Second.");
     finishRun(true, "Finished.");

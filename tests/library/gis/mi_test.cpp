@@ -35,8 +35,8 @@ TEST(Mi, CopiesAHeaderWithItsObjects) {
   const ProgramResult result = session(folder, [] {
     start();
     int mif = 0, mid = 0, copy = 0, copyMid = 0, count = 0;
-    miOpenLayer("a.MIF", mif, mid, GisMode::input);
-    miOpenLayer("b", copy, copyMid, GisMode::output);
+    miOpenLayer("a.MIF", mif, mid, LayerMode::input);
+    miOpenLayer("b", copy, copyMid, LayerMode::output);
     miCopyHeader(mif, copy);
     GisField definition;
     miReadColumnCount(mif, count);
@@ -100,7 +100,7 @@ TEST(Mi, WritesTheLinesBeforeTheColumns) {
     const ProgramResult result = session(folder, [&] {
       ENTEX_INIT();
       int mif = 0, mid = 0;
-      miOpenLayer("a", mif, mid, GisMode::output);
+      miOpenLayer("a", mif, mid, LayerMode::output);
       Box bounds = {1, 2, 3, 4};
       miWriteMifHeader(mif, each.coordSys, each.file, bounds);
       fileUnit(mid).write(strFromInt(static_cast<int>(bounds.minX)) + " " +
@@ -122,7 +122,7 @@ TEST(Mi, NamesTheSwitchOfAWrongProjection) {
     return session(folder, [&] {
       start();
       int mif = 0, mid = 0;
-      miOpenLayer("a", mif, mid, GisMode::input,
+      miOpenLayer("a", mif, mid, LayerMode::input,
                   {.projection = projection, .projectionIsError = true});
     });
   };
@@ -143,7 +143,7 @@ TEST(Mi, KnowsLayersThatAreOlderThanTheirTables) {
     const ProgramResult result = session(folder, [&] {
       start();
       int mif = 0, mid = 0;
-      miOpenLayer("a", mif, mid, GisMode::input, {.checkSaveDate = true});
+      miOpenLayer("a", mif, mid, LayerMode::input, {.checkSaveDate = true});
     });
     EXPECT_EQ(result.printed("WARNING 0004 - Save date of \"a.tab\" file is later"), age > 0)
         << result.output;

@@ -28,7 +28,7 @@ TEST(ValuesToCells, AreThoseOfTheObjectsThatTouchThem) {
                      {"Rect 70 200 80 210", "5,\"d\""}});
   const ProgramResult result = session(folder, [] {
     std::vector<std::int32_t> cells(12);
-    int layer = gisOpenLayer("a.mif", GisMode::input);
+    int layer = gisOpenLayer("a.mif", LayerMode::input);
     gisReadHeader(layer);
     const std::int64_t count = gisValuesToCells(layer, turned, {.whole = cells});
     gisCloseLayer(layer);

@@ -88,7 +88,7 @@ TEST(CloudOptimisedGrids, PassTheirCheckAndAreReadAgain) {
 
   // Overviews are no grids.
   gridInitialise();
-  int grid = gridOpenLayer(folder.path("a.tif"), GridMode::input);
+  int grid = gridOpenLayer(folder.path("a.tif"), LayerMode::input);
   EXPECT_EQ(gridGetNumberOfBands(grid), 1);
   gridCloseLayer(grid);
 }

@@ -72,7 +72,7 @@ void run(const Settings& settings) {
   printLine("\nFinished writing 1d_xs file.");
 
   printLine("\nLoading header information from 1st elevation grid...");
-  int first = gridOpenLayer(settings.inputs[0], GridMode::input);
+  int first = gridOpenLayer(settings.inputs[0], LayerMode::input);
   const auto cellSize = static_cast<float>(gridReadHeader(first).dx);
   gridCloseLayer(first);
   xs_insert_vertices(lines.sections, cellSize, settings.defaultN.value_or(noValue));

@@ -78,7 +78,7 @@ void addResult(DamagesStudy& study, ControlLine& line) {
   if (!isRead || (!isPercent && (aep > 1 || hasSecond))) return line.refuseValue();
   study.results.push_back({line.inputName(), isPercent ? aep : 100 * aep});
   // A wrong name shows before the work begins.
-  int id = gridOpenLayer(study.results.back().name, GridMode::input);
+  int id = gridOpenLayer(study.results.back().name, LayerMode::input);
   gridCloseLayer(id);
 }
 

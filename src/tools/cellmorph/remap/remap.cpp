@@ -165,7 +165,7 @@ std::string_view kindOf(const DataName& grid) {
 
 void checkMatch(const GridHeader& levels, const DataName& name) {
   printLine("\nChecking grid extent matches water level grid...");
-  int id = gridOpenLayer(name, GridMode::input);
+  int id = gridOpenLayer(name, LayerMode::input);
   check_grids_match(levels, gridReadHeader(id));
   gridCloseLayer(id);
   printLine("    OK.");
