@@ -1,7 +1,7 @@
-// The command line.
+#include "tools/facetmill/options.h"
+
 #include "common/control/command_line.h"
 #include "common/text/text.h"
-#include "tools/facetmill/settings.h"
 
 namespace vortan::facetmill {
 namespace {

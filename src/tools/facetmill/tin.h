@@ -10,7 +10,7 @@
 #include "common/files/file_unit.h"
 #include "common/geometry/box.h"
 #include "host/memory.h"
-#include "tools/facetmill/settings.h"
+#include "tools/facetmill/options.h"
 
 namespace vortan::facetmill {
 

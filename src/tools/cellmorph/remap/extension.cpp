@@ -56,11 +56,6 @@ double weightedMean(std::span<const Neighbour> cells) {
   return sum / weights;
 }
 
-// Rows and columns, the last ones included.
-struct Part {
-  std::int64_t south, north, west, east;
-};
-
 // Knows how many cells hold data in any part of a grid, so that searches pass over empty parts.
 class DataCounts {
  public:
@@ -77,27 +72,27 @@ class DataCounts {
     }
   }
 
-  std::int64_t within(Part part) const { return countOf(clipped(part)); }
+  std::int64_t within(GridWindow part) const { return countOf(clipped(part)); }
   // Calls take(cell) for the cells with data, row by row from the south, from west to east.
   template <typename Take>
-  void forEach(Part part, Take take) const {
-    const Part inside = clipped(part);
+  void forEach(GridWindow part, Take take) const {
+    const GridWindow inside = clipped(part);
     visit(inside, countOf(inside), take);
   }
 
  private:
-  Part clipped(const Part& part) const {
-    return {std::max<std::int64_t>(part.south, 0), std::min(part.north, rows_ - 1),
-            std::max<std::int64_t>(part.west, 0), std::min(part.east, columns_ - 1)};
+  GridWindow clipped(const GridWindow& part) const {
+    return {std::max<std::int64_t>(part.firstRow, 0), std::min(part.lastRow, rows_ - 1),
+            std::max<std::int64_t>(part.firstColumn, 0), std::min(part.lastColumn, columns_ - 1)};
   }
-  std::int64_t countOf(const Part& part) const {
+  std::int64_t countOf(const GridWindow& part) const {
     const auto [south, north, west, east] = part;
     if (south > north || west > east) return 0;
     return sums_[at(north + 1, east + 1)] - sums_[at(south, east + 1)] -
            sums_[at(north + 1, west)] + sums_[at(south, west)];
   }
   template <typename Take>
-  void visit(const Part& part, std::int64_t count, const Take& take) const {
+  void visit(const GridWindow& part, std::int64_t count, const Take& take) const {
     const auto [south, north, west, east] = part;
     if (count == 0) return;
     if (count == (north - south + 1) * (east - west + 1)) {
@@ -105,13 +100,13 @@ class DataCounts {
         for (std::int64_t column = west; column <= east; ++column) take(Cell{row, column});
       return;
     }
-    Part first = part, second = part;
+    GridWindow first = part, second = part;
     if (south < north) {
-      first.north = (south + north) / 2;
-      second.south = first.north + 1;
+      first.lastRow = (south + north) / 2;
+      second.firstRow = first.lastRow + 1;
     } else {
-      first.east = (west + east) / 2;
-      second.west = first.east + 1;
+      first.lastColumn = (west + east) / 2;
+      second.firstColumn = first.lastColumn + 1;
     }
     const std::int64_t countOfFirst = countOf(first);
     visit(first, countOfFirst, take);
@@ -150,7 +145,7 @@ class NearestCells {
   }
 
  private:
-  Part square(std::int64_t radius) const {
+  GridWindow square(std::int64_t radius) const {
     return {centre_.row - radius, centre_.row + radius, centre_.column - radius,
             centre_.column + radius};
   }
@@ -173,7 +168,7 @@ class NearestCells {
     add({north, north, west + 1, east});
     add({south + 1, north - 1, east, east});
   }
-  void add(Part part) {
+  void add(GridWindow part) {
     data_.forEach(part, [&](Cell cell) { add(cell); });
   }
   void add(Cell cell) {
