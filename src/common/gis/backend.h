@@ -101,8 +101,8 @@ std::unique_ptr<LayerOutput> openGeoPackageOutput(const LayerRequest& request);
 // and rewinds it.
 void measureLayer(LayerInput& layer, GisHeader& header);
 
-// Outputs call it for a text that isn't blank in a column of numbers, which can't take it. Warns
-// once for each column.
+// Outputs call it for a text in a column of numbers or dates, which can't take it. Warns once for
+// each column, unless the text is blank.
 void gisReportLostText(std::string_view column, std::string_view text);
 
 // Readers refuse lines of one point, rings of two and, in some formats, regions with fewer vertices

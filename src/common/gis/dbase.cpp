@@ -15,6 +15,7 @@
 #include "common/gis/stored_text.h"
 #include "common/messages/messages.h"
 #include "common/text/bytes.h"
+#include "common/text/characters.h"
 #include "common/text/encodings.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -128,11 +129,13 @@ bool saysUtf8(const std::string& cpgName) {
   return isUtf8;
 }
 
-std::string digitsOf(std::string_view text) {
+// "20240301", also of "2024-03-01". "" for what is no date, or one whose parts stand in another
+// order.
+std::string dateDigits(std::string_view text) {
+  const std::size_t yearEnd = text.find_first_not_of("0123456789");
   std::string digits;
-  std::ranges::copy_if(text, std::back_inserter(digits),
-                       [](char c) { return c >= '0' && c <= '9'; });
-  return digits;
+  std::ranges::copy_if(text, std::back_inserter(digits), isDigit);
+  return digits.size() == 8 && (yearEnd == 4 || yearEnd == text.npos) ? digits : "";
 }
 
 }  // namespace
@@ -314,12 +317,10 @@ void DbaseTable::store(Column& column, const GisValue& given) {
   std::string changed;
   if (column.kind == GisFieldType::time) value = spelledOut(value, timePattern, changed);
   if (column.kind == GisFieldType::dateTime) value = spelledOut(value, dateTimePattern, changed);
+  if (column.type == 'D') value = changed = dateDigits(value);
   bool fits = value.size() <= column.width;
   if (column.type == 'C') {
     value = cutText(value, column.width);
-  } else if (column.type == 'D') {
-    value = changed = digitsOf(value);
-    if (value.size() != column.width) return;
   } else if (value.empty()) {
     return gisReportLostText(column.name, given.text(buffer_));
   } else if (!fits) {

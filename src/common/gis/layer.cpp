@@ -172,8 +172,8 @@ void gisFailUnwritable(std::string_view format, std::string_view object) {
 void gisReportLostText(std::string_view column, std::string_view text) {
   static std::set<std::string, std::less<>> reported;
   if (strIsBlank(text) || !reported.emplace(column).second) return;
-  msgWrite(1, joined("WARNING - Column ", column, " takes numbers: \"", text,
-                     "\" and the like in it are left out."));
+  msgWrite(1, joined("WARNING - Column ", column, " can't hold \"", text,
+                     "\" and the like: they are left out."));
 }
 
 GisSettings& gisSettings() {

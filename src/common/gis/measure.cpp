@@ -40,6 +40,8 @@ class ColumnNeeds {
     } else if (type == GisFieldType::largeInteger && text.size() >= 10) {
       int number;
       fits32Bits_ = fits32Bits_ && strReadInt(text, number);
+    } else if (type == GisFieldType::decimal) {
+      fits64Bits_ = fits64Bits_ && value.integer();
     }
   }
 
@@ -47,6 +49,10 @@ class ColumnNeeds {
 
   void describe(GisField& field) const {
     if (field.type == GisFieldType::largeInteger && fits32Bits_) field.type = GisFieldType::integer;
+    // As a real number an ID of 17 digits or more would be rounded.
+    if (field.type == GisFieldType::decimal && field.decimals == 0 && field.width > 18 &&
+        fits64Bits_)
+      field.type = GisFieldType::largeInteger;
     if (field.type == GisFieldType::real) {
       if (whole_ == usualWhole && decimals_ == usualDecimals) return;
       field.neededWidth = whole_ + 1 + decimals_;
@@ -59,7 +65,7 @@ class ColumnNeeds {
  private:
   int width_ = 0;
   int whole_ = usualWhole, decimals_ = usualDecimals;
-  bool fits32Bits_ = true, isUnicode_ = false;
+  bool fits32Bits_ = true, fits64Bits_ = true, isUnicode_ = false;
   std::string buffer_;
 };
 

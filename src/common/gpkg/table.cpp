@@ -136,7 +136,7 @@ std::string whyTableStays(const GPKG_TABLE& output, const std::string& name) {
   if (type.empty() || strEqualNoCase(type, output.isRaster ? "2d-gridded-coverage" : "features"))
     return "";
   const bool isLayer = type != "table" && type != "view" && type != "index";
-  return isLayer ? "is a layer of another kind" : joined("is a ", type, " of somebody else");
+  return isLayer ? "is a layer of another kind" : joined("is somebody else's ", type);
 }
 
 KeepRule ruleFor(const GPKG_TABLE& output) {

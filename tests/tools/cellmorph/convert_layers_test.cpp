@@ -313,12 +313,43 @@ TEST(ConvertLayers, TextsAmongNumbersAreLeftOutWithAWarning) {
       const ProgramResult result =
           runIn(folder, "cellmorph", {"-b", "-conv-gis", "-out", name, "a.mif"});
       EXPECT_EQ(result.status, 0);
-      EXPECT_TRUE(result.printed("WARNING - Column Level takes numbers: \"" + text + "\""))
+      EXPECT_TRUE(result.printed("WARNING - Column Level can't hold \"" + text + "\""))
           << result.output;
       EXPECT_EQ(featuresOf(folder.path(file)),
                 (Lines{leftOut + "|POINT (1 2)", "1.5|POINT (3 4)"}));
     }
   }
+}
+
+TEST(ConvertLayers, DatesInOtherFormsAreReadOrMissed) {
+  const struct {
+    const char *value, *read, *warning;
+  } cases[] = {{"20240301", "2024/03/01", ""},
+               {"2024-03-01", "2024/03/01", ""},
+               {"01/03/2024", "", "WARNING - Column Day can't hold \"01/03/2024\""},
+               {"unknown", "", "WARNING - Column Day can't hold \"unknown\""}};
+  for (const auto& row : cases) {
+    SCOPED_TRACE(row.value);
+    const TemporaryFolder folder;
+    writeMapInfoLayer(folder, "a", {"Day Date"}, {{"Point 1 2", row.value}});
+    const ProgramResult result =
+        runIn(folder, "cellmorph", {"-b", "-conv-gis", "-out", "b.shp", "a.mif"});
+    EXPECT_EQ(result.printed("WARNING"), *row.warning != '\0') << result.output;
+    EXPECT_TRUE(result.printed(row.warning)) << result.output;
+    EXPECT_EQ(featuresOf(folder.path("b_P.shp")), Lines{std::string(row.read) + "|POINT (1 2)"});
+  }
+}
+
+// As real numbers they would be rounded.
+TEST(ConvertLayers, WholeNumbersOf64BitsStayExact) {
+  const TemporaryFolder folder;
+  writeMapInfoLayer(folder, "a", {"ID Decimal(20,0)"},
+                    {{"Point 1 2", "9007199254740993"}, {"Point 1 2", "-9223372036854775807"}});
+  convert(folder, "a.mif", "b.gpkg");
+  convert(folder, "b.gpkg >> b_P", "c.shp");
+  convert(folder, "c_P.shp", "d.gpkg");
+  EXPECT_EQ(featuresOf(folder.path("d.gpkg")),
+            (Lines{"9007199254740993|POINT (1 2)", "-9223372036854775807|POINT (1 2)"}));
 }
 
 TEST(ConvertLayers, ColumnsOfATableHaveNamesOfTheirOwn) {
