@@ -310,11 +310,6 @@ void gridCloseAll(int format) {
 
 int gridGetFormat(int id) { return layer(id, "gridGetFormat").format->code; }
 
-std::string gridGetFileName(int id) {
-  const Layer& open = layer(id, "gridGetFileName");
-  return open.writer ? open.writer->fileName() : open.name.file();
-}
-
 std::string gridGetExtension(int id) { return layer(id, "gridGetExtension").name.format(); }
 
 std::int64_t gridGetNumberOfBands(int id) {

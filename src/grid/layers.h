@@ -1,6 +1,6 @@
 // Open grids by number: the one door to grid files of every format.
 //
-// Input: gridOpenLayer, gridReadHeader, gridReadAsArray, gridCloseLayer. Output: gridOpenLayer,
+// Input: gridOpenLayer, gridReadHeader, gridRead, gridCloseLayer. Output: gridOpenLayer,
 // gridWriteHeader, gridWriteFromArray_real4, gridCloseLayer. At most 100 are open at once. Whatever
 // goes wrong is reported here and ends the run.
 #pragma once
@@ -51,7 +51,6 @@ std::int64_t gridBandRows(const GridHeader& header, std::int64_t grids);
 bool gridHasLayer(const DataName& name);
 
 int gridGetFormat(int id);
-std::string gridGetFileName(int id);   // companion files go beside it
 std::string gridGetExtension(int id);  // in lower case, with its dot
 
 std::int64_t gridGetNumberOfBands(int id);  // of the layer that was opened
