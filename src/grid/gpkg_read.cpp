@@ -1,7 +1,6 @@
 // Grids in GeoPackages, read: coverages of 32-bit real numbers. They are cut into tiles, which
 // count from the north-west; each is a TIFF image in a row of the grid's table.
 #include <algorithm>
-#include <atomic>
 #include <cmath>
 #include <mutex>
 
@@ -233,18 +232,19 @@ class GpkgReader : public GridReader {
     const std::int64_t firstTileRow = floorOf(firstRow_ + nextRow_, tileRows_);
     const std::int64_t lastTileRow = floorOf(firstRow_ + end - 1, tileRows_);
     const std::int64_t count = (lastTileRow + 1 - firstTileRow) * tilesInRow;
-    std::atomic<std::int64_t> next = 0;
-    inThreads(std::min<std::int64_t>(threadCount(), count), [&] {
+    struct Buffers {
       std::vector<std::byte> image;
       std::vector<float> tile;
-      for (std::int64_t number = next++; number < count; number = next++) {
-        const std::int64_t column = firstTile + number % tilesInRow;
-        const std::int64_t row = firstTileRow + number / tilesInRow;
-        const bool isThere = readImage(column, row, image);
-        if (isThere) unpack(image, tile);
-        place(isThere ? tile.data() : nullptr, column, row, end, band);
-      }
-    });
+    };
+    const auto newBuffers = [] { return Buffers(); };
+    const auto readTile = [&](Buffers& buffers, std::int64_t number) {
+      const std::int64_t column = firstTile + number % tilesInRow;
+      const std::int64_t row = firstTileRow + number / tilesInRow;
+      const bool isThere = readImage(column, row, buffers.image);
+      if (isThere) unpack(buffers.image, buffers.tile);
+      place(isThere ? buffers.tile.data() : nullptr, column, row, end, band);
+    };
+    inAnyOrder(count, newBuffers, readTile);
     nextRow_ = end;
   }
 

@@ -1,7 +1,6 @@
 #include "grid/grid_stack.h"
 
 #include <algorithm>
-#include <atomic>
 
 #include "common/files/run.h"
 #include "common/messages/messages.h"
@@ -33,20 +32,18 @@ bool GridStack::readBand() {
   const std::int64_t rows = std::min(bandRows_, rowsLeft_);
   rowsLeft_ -= rows;
   const auto cells = static_cast<std::size_t>(rows * header().columns);
-  std::atomic<std::size_t> next = 0;
-  const auto read = [&] {
-    for (std::size_t i = next++; i < inputs_.size(); i = next++) {
-      inputs_[i].cells.resize(cells);
-      inputs_[i].reader->readRows(inputs_[i].cells);
-      if (areTooMany_) inputs_[i].reader->pause();
-    }
+  const auto read = [&](std::int64_t grid) {
+    Input& input = inputs_[static_cast<std::size_t>(grid)];
+    input.cells.resize(cells);
+    input.reader->readRows(input.cells);
+    if (areTooMany_) input.reader->pause();
   };
   try {
     // Few grids are read one by one, each in all threads.
     if (grids < threadCount())
-      read();
+      for (std::int64_t grid = 0; grid < grids; ++grid) read(grid);
     else
-      inThreads(threadCount(), read);
+      inAnyOrder(grids, read);
   } catch (const std::runtime_error& error) {
     failRun(error.what());
   }

@@ -3,7 +3,6 @@
 #include <pthread.h>
 
 #include <algorithm>
-#include <atomic>
 #include <exception>
 #include <new>
 #include <system_error>
@@ -13,8 +12,6 @@
 
 namespace vortan {
 namespace {
-
-constexpr std::int64_t rangeSize = 1 << 18;
 
 int wantedThreads = 0;
 thread_local bool isWorking = false;  // within inThreads
@@ -56,12 +53,11 @@ void inThreads(std::int64_t threads, const std::function<void()>& work) {
   if (problem) std::rethrow_exception(problem);
 }
 
-void forRanges(std::int64_t count, const std::function<void(std::int64_t, std::int64_t)>& work) {
+void forRanges(std::int64_t count, const std::function<void(std::int64_t, std::int64_t)>& work,
+               std::int64_t rangeSize) {
   const std::int64_t ranges = (count + rangeSize - 1) / rangeSize;
-  std::atomic<std::int64_t> next = 0;
-  inThreads(std::min<std::int64_t>(ranges, threadCount()), [&] {
-    for (std::int64_t range = next++; range < ranges; range = next++)
-      work(range * rangeSize, std::min(count, (range + 1) * rangeSize));
+  inAnyOrder(ranges, [&](std::int64_t range) {
+    work(range * rangeSize, std::min(count, (range + 1) * rangeSize));
   });
 }
 

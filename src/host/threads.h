@@ -22,8 +22,25 @@ void setThreadCount(int count);
 void inThreads(std::int64_t threads, const std::function<void()>& work);
 
 // Calls work(from, to) for ranges that together make up 0 to count. They don't depend on the number
-// of threads.
-void forRanges(std::int64_t count, const std::function<void(std::int64_t, std::int64_t)>& work);
+// of threads. Their size is what is worth a thread: the usual one suits numbers in memory.
+void forRanges(std::int64_t count, const std::function<void(std::int64_t, std::int64_t)>& work,
+               std::int64_t rangeSize = 1 << 18);
+
+// Calls work(state, number) for 0 to count in any order. Each thread has a state of its own.
+template <typename NewState, typename Work>
+void inAnyOrder(std::int64_t count, const NewState& newState, const Work& work) {
+  std::atomic<std::int64_t> next = 0;
+  inThreads(std::min<std::int64_t>(count, threadCount()), [&] {
+    auto state = newState();
+    for (std::int64_t number = next++; number < count; number = next++) work(state, number);
+  });
+}
+// The same without a state: work(number).
+template <typename Work>
+void inAnyOrder(std::int64_t count, const Work& work) {
+  inAnyOrder(
+      count, [] { return 0; }, [&](int, std::int64_t number) { work(number); });
+}
 
 // Calls work(), whose calls within calls may take up to so many bytes.
 void withStack(std::size_t bytes, const std::function<void()>& work);

@@ -1,7 +1,6 @@
 #include "common/files/rows.h"
 
 #include <algorithm>
-#include <atomic>
 #include <mutex>
 
 #include "host/threads.h"
@@ -10,7 +9,7 @@ namespace vortan {
 namespace {
 
 constexpr std::size_t batchSize = 4 * 1024 * 1024;  // bytes that are read at once
-constexpr std::size_t leastShare = 64 * 1024;       // bytes that are worth a thread
+constexpr std::int64_t leastShare = 64 * 1024;      // bytes that are worth a thread
 constexpr std::size_t pieceSize = 1024 * 1024;      // bytes that are written at once
 
 }  // namespace
@@ -55,28 +54,24 @@ std::size_t RowReader::finish() {
 }
 
 void RowReader::readBatch() {
-  const std::size_t count = ends_.size();
-  const std::size_t threads =
-      std::min(text_.size() / leastShare + 1, static_cast<std::size_t>(threadCount()));
-  const std::size_t share = count / (8 * threads) + 1;
-  std::atomic<std::size_t> next = 0;
   std::mutex mutex;
-  inThreads(static_cast<std::int64_t>(threads), [&] {
-    for (std::size_t first = next.fetch_add(share); first < count; first = next.fetch_add(share)) {
-      std::size_t begin = first == 0 ? 0 : ends_[first - 1];
-      for (std::size_t i = first; i < std::min(first + share, count); begin = ends_[i++]) {
-        const std::string_view row = std::string_view(text_).substr(begin, ends_[i] - begin);
-        if (read_(done_ + i, row)) continue;
-        const std::scoped_lock lock(mutex);
-        if (done_ + i < good_) {
-          good_ = done_ + i;
-          badRow_ = row;
-        }
-        break;
+  const auto readShare = [&](std::int64_t from, std::int64_t to) {
+    const auto first = static_cast<std::size_t>(from), last = static_cast<std::size_t>(to);
+    std::size_t begin = first == 0 ? 0 : ends_[first - 1];
+    for (std::size_t i = first; i < last; begin = ends_[i++]) {
+      const std::string_view row = std::string_view(text_).substr(begin, ends_[i] - begin);
+      if (read_(done_ + i, row)) continue;
+      const std::scoped_lock lock(mutex);
+      if (done_ + i < good_) {
+        good_ = done_ + i;
+        badRow_ = row;
       }
+      break;
     }
-  });
-  done_ += count;
+  };
+  const auto shares = std::min<std::int64_t>(std::ssize(text_) / leastShare + 1, 8 * threadCount());
+  forRanges(std::ssize(ends_), readShare, std::ssize(ends_) / shares + 1);
+  done_ += ends_.size();
   text_.clear();
   ends_.clear();
 }

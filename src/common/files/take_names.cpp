@@ -1,8 +1,8 @@
 #include "common/files/take_names.h"
 
 #include <algorithm>
-#include <atomic>
 #include <filesystem>
+#include <functional>
 #include <system_error>
 
 #include "common/files/paths.h"
@@ -75,11 +75,11 @@ bool renameAll(const std::vector<Renaming>& files, std::string& reason) {
     done.push_back(std::move(step));
   }
   // A disk may take some milliseconds to free each older file, but many at once.
-  constexpr std::size_t worthAThread = 16;
-  std::atomic<std::size_t> next = 0;
-  inThreads(std::min<std::int64_t>(std::ssize(done) / worthAThread + 1, threadCount()), [&] {
-    for (std::size_t i = next++; i < done.size(); i = next++) done[i].finish();
-  });
+  constexpr std::int64_t worthAThread = 16;
+  const auto finish = [&](std::int64_t from, std::int64_t to) {
+    std::for_each(done.begin() + from, done.begin() + to, std::mem_fn(&Step::finish));
+  };
+  forRanges(std::ssize(done), finish, worthAThread);
   return true;
 }
 

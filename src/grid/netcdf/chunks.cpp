@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include <array>
-#include <atomic>
 #include <bit>
 #include <cerrno>
 #include <cstring>
@@ -196,16 +195,15 @@ class Reader : public NcChunkReader {
     const std::size_t acrossRows = (columns + dataset_.chunk[2] - 1) / dataset_.chunk[2];
     const std::size_t rows = cells.size() / columns;
     const std::size_t chunks = (rows + dataset_.chunk[1] - 1) / dataset_.chunk[1] * acrossRows;
-    std::atomic<std::size_t> next = 0;
-    inThreads(std::min(static_cast<int>(chunks), threadCount()), [&] {
-      Buffers buffers;
-      for (std::size_t i = next++; i < chunks; i = next++) {
-        const std::size_t row = i / acrossRows * dataset_.chunk[1];
-        const std::size_t column = i % acrossRows * dataset_.chunk[2];
-        unpackChunk({band, first + row, column}, cells.subspan(row * columns + column), noData,
-                    buffers);
-      }
-    });
+    const auto unpackOne = [&](Buffers& buffers, std::int64_t number) {
+      const auto i = static_cast<std::size_t>(number);
+      const std::size_t row = i / acrossRows * dataset_.chunk[1];
+      const std::size_t column = i % acrossRows * dataset_.chunk[2];
+      unpackChunk({band, first + row, column}, cells.subspan(row * columns + column), noData,
+                  buffers);
+    };
+    const auto newBuffers = [] { return Buffers(); };
+    inAnyOrder(static_cast<std::int64_t>(chunks), newBuffers, unpackOne);
   }
 
   // `cells` begins where the chunk does.

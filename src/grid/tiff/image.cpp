@@ -1,7 +1,6 @@
 #include "grid/tiff/image.h"
 
 #include <algorithm>
-#include <atomic>
 #include <bit>
 #include <cstring>
 #include <limits>
@@ -170,18 +169,16 @@ void TiffBand::readRows(std::int64_t first, std::span<float> cells) {
   begun_.resize(endsWithin ? static_cast<std::size_t>(blocksAcross_) : 0);
 
   const Steps steps(firstRow * blocksAcross_, (lastRow + 1) * blocksAcross_);
-  std::atomic<std::int64_t> next = 0;
-  inThreads(std::min<std::int64_t>(steps.count(), threadCount()), [&] {
-    Unpacker unpacker(*this);
-    for (std::int64_t step = next++; step < steps.count(); step = next++) {
-      for (std::int64_t number = steps.begin(step); number < steps.end(step); ++number) {
-        std::vector<std::uint32_t>& values = unpacker.unpack(number);
-        copy(number, values);
-        if (number / blocksAcross_ == begunRow_)
-          begun_[static_cast<std::size_t>(number % blocksAcross_)].swap(values);
-      }
+  const auto unpack = [&](Unpacker& unpacker, std::int64_t step) {
+    for (std::int64_t number = steps.begin(step); number < steps.end(step); ++number) {
+      std::vector<std::uint32_t>& values = unpacker.unpack(number);
+      copy(number, values);
+      if (number / blocksAcross_ == begunRow_)
+        begun_[static_cast<std::size_t>(number % blocksAcross_)].swap(values);
     }
-  });
+  };
+  const auto newUnpacker = [&] { return Unpacker(*this); };
+  inAnyOrder(steps.count(), newUnpacker, unpack);
 }
 
 void tifReadData_real4(const TiffSource& source, const TIF_HEADER_TYPE& header,

@@ -1,6 +1,5 @@
 // -cp: compares values observed at points with those of a grid.
 #include <algorithm>
-#include <atomic>
 #include <optional>
 
 #include "common/files/run.h"
@@ -152,10 +151,9 @@ std::vector<Comparison> compareAll(const std::vector<Observation>& observations,
                                    const Settings& settings) {
   std::vector<Comparison> results(observations.size());
   const DataCells data(grid);
-  std::atomic<std::size_t> next = 0;
-  inThreads(threadCount(), [&] {
-    for (std::size_t i = next++; i < results.size(); i = next++)
-      results[i] = compare(observations[i], grid, data, settings);
+  inAnyOrder(std::ssize(results), [&](std::int64_t number) {
+    const auto i = static_cast<std::size_t>(number);
+    results[i] = compare(observations[i], grid, data, settings);
   });
   return results;
 }

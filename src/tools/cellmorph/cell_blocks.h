@@ -2,7 +2,6 @@
 #pragma once
 
 #include <algorithm>
-#include <atomic>
 #include <cstdint>
 #include <span>
 #include <vector>
@@ -31,22 +30,24 @@ template <typename Take>
 void forBlocks(const GridStack& stack, Take take) {
   constexpr std::size_t most = 256;  // cells
   const std::size_t cells = stack.cells(0).size();
-  std::atomic<std::size_t> next = 0;
-  inThreads(threadCount(), [&] {
+  const auto newBlock = [&] {
     CellBlock block;
     block.grids.resize(stack.size());
     block.space.resize(2 * most * stack.size());
-    for (std::size_t from = next.fetch_add(most); from < cells; from = next.fetch_add(most)) {
-      block.first = static_cast<std::size_t>(stack.firstCell()) + from;
-      block.wet.assign(std::min(most, cells - from), 0.0F);
-      for (std::size_t grid = 0; grid < stack.size(); ++grid) {
-        block.grids[grid] = stack.cells(grid).subspan(from, block.size());
-        for (std::size_t i = 0; i < block.size(); ++i)
-          block.wet[i] += hasValue(block.grids[grid][i]) ? 1.0F : 0.0F;
-      }
-      take(block);
+    return block;
+  };
+  const auto takeBlock = [&](CellBlock& block, std::int64_t number) {
+    const std::size_t from = static_cast<std::size_t>(number) * most;
+    block.first = static_cast<std::size_t>(stack.firstCell()) + from;
+    block.wet.assign(std::min(most, cells - from), 0.0F);
+    for (std::size_t grid = 0; grid < stack.size(); ++grid) {
+      block.grids[grid] = stack.cells(grid).subspan(from, block.size());
+      for (std::size_t i = 0; i < block.size(); ++i)
+        block.wet[i] += hasValue(block.grids[grid][i]) ? 1.0F : 0.0F;
     }
-  });
+    take(block);
+  };
+  inAnyOrder(static_cast<std::int64_t>((cells + most - 1) / most), newBlock, takeBlock);
 }
 
 }  // namespace vortan::cellmorph

@@ -3,7 +3,6 @@
 #pragma once
 
 #include <algorithm>
-#include <atomic>
 #include <cstdint>
 #include <span>
 
@@ -16,10 +15,10 @@ namespace vortan::cellmorph {
 template <typename Work>
 void forRows(const GridHeader& grid, Work work) {
   constexpr std::int64_t cellsWorthAThread = 4096;
-  std::atomic<std::int64_t> next = 0;
-  inThreads(std::min<std::int64_t>(grid.cellCount() / cellsWorthAThread + 1, threadCount()), [&] {
-    for (std::int64_t row = next++; row < grid.rows; row = next++) work(row);
-  });
+  const auto workOn = [&](std::int64_t from, std::int64_t to) {
+    for (std::int64_t row = from; row < to; ++row) work(row);
+  };
+  forRanges(grid.rows, workOn, cellsWorthAThread / grid.columns + 1);
 }
 
 // rule(value) or rule(value, value of the second grid) for every cell, without data or not.

@@ -180,16 +180,14 @@ void forEachShare(FileUnit& file, std::vector<Share>& shares, Work work) {
   constexpr std::int64_t shareSize = 1 << 20;  // bytes
   const std::int64_t begin = file.position(), end = file.size();
   shares.resize(static_cast<std::size_t>((end - begin + shareSize - 1) / shareSize));
-  std::atomic<std::size_t> next = 0;
-  inThreads(std::min<std::int64_t>(threadCount(), std::ssize(shares)), [&] {
-    LinePiece lines(file);
-    for (std::size_t i = next++; i < shares.size(); i = next++) {
-      const std::int64_t from = begin + static_cast<std::int64_t>(i) * shareSize;
-      if (!lines.read(from, std::min(from + shareSize, end), i == 0))
-        throw std::runtime_error(joined("ERROR - ", file.name(), " can't be read to its end."));
-      work(shares[i], lines);
-    }
-  });
+  const auto readShare = [&](LinePiece& lines, std::int64_t number) {
+    const std::int64_t from = begin + number * shareSize;
+    if (!lines.read(from, std::min(from + shareSize, end), number == 0))
+      throw std::runtime_error(joined("ERROR - ", file.name(), " can't be read to its end."));
+    work(shares[static_cast<std::size_t>(number)], lines);
+  };
+  const auto newPiece = [&] { return LinePiece(file); };
+  inAnyOrder(std::ssize(shares), newPiece, readShare);
 }
 
 // The mesh parts that are to be left out.

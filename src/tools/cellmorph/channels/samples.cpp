@@ -98,11 +98,10 @@ void xs_sample_grid(const DataName& name, std::vector<XS_SECTION_TYPE>& sections
   printLine("\nExtracting sections from grid...");
   for (XS_SECTION_TYPE& section : sections)
     if (section.extract) prepareForSampling(section, use);
-  std::atomic<std::size_t> next = 0;
   std::atomic<std::int64_t> updated = 0;
-  inThreads(threadCount(), [&] {
-    for (std::size_t i = next++; i < sections.size(); i = next++)
-      if (sections[i].extract) updated += sampleSection(grid, sections[i], use);
+  inAnyOrder(std::ssize(sections), [&](std::int64_t number) {
+    XS_SECTION_TYPE& section = sections[static_cast<std::size_t>(number)];
+    if (section.extract) updated += sampleSection(grid, section, use);
   });
   printLine("   Done");
   printLine("\nUpdated ", strFromInt(updated), " vertices.");
