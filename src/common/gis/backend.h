@@ -17,6 +17,9 @@
 
 namespace vortan {
 
+// They would cut records elsewhere: readers replace them by blanks.
+constexpr std::string_view lineEndsOfTexts = "line ends in texts";
+
 class LayerInput {
  public:
   virtual ~LayerInput() = default;
@@ -33,7 +36,7 @@ class LayerInput {
   virtual bool nextToMeasure(GIS_OBJECT_TYPE& object, GisRecord& record) {
     return next(object, record);
   }
-  // What was passed over so far, as GisHeader has it.
+  // What was passed over so far, as GisHeader has it: lineEndsOfTexts, ...
   virtual std::vector<std::string_view> lost() const { return {}; }
   // The caller has no use for the last object, which has no geometry.
   virtual void reportSkipped() {}

@@ -226,9 +226,14 @@ bool DbaseTable::next() {
 }
 
 void DbaseTable::read(GisRecord& record) {
-  // Some programs fill a field up with zero bytes, not blanks. Line ends would cut other records.
-  for (char& c : row_)
-    if (c == '\0' || c == '\n' || c == '\r') c = ' ';
+  // Some programs fill a field up with zero bytes, not blanks.
+  bool hasLineEnds = false;
+  for (char& c : row_) {
+    const bool isLineEnd = c == '\n' || c == '\r';
+    hasLineEnds |= isLineEnd;
+    if (isLineEnd || c == '\0') c = ' ';
+  }
+  hasLineEnds_ = hasLineEnds_ || hasLineEnds;
   kept_.clear();
   for (const Column& column : columns_) record.add(value(column));
 }

@@ -29,6 +29,7 @@ class DbaseTable {
   // The values lie in the table's row until the next step.
   void read(GisRecord& record);
   std::int64_t recordCount() const { return recordCount_; }
+  bool hasLineEnds() const { return hasLineEnds_; }  // in what was read; blanks took their place
 
   void openOutput(std::string_view name);
   void writeHeader(const std::vector<GisField>& fields);
@@ -62,7 +63,7 @@ class DbaseTable {
   std::string row_;
   KeptTexts kept_;
   std::string buffer_;
-  bool hasNonAscii_ = false;
+  bool hasNonAscii_ = false, hasLineEnds_ = false;
   bool isUtf8_ = false;  // the .cpg file beside an input says so
 };
 

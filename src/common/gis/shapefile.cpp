@@ -131,6 +131,10 @@ class ShapefileInput : public LayerInput {
   }
 
   bool nextToMeasure(GIS_OBJECT_TYPE&, GisRecord& record) override { return nextRecord(record); }
+  std::vector<std::string_view> lost() const override {
+    if (table_.hasLineEnds()) return {lineEndsOfTexts};
+    return {};
+  }
 
   void close() override {
     shp_.close();

@@ -20,8 +20,10 @@ std::string gpkgTypeOf(const GisField& field);
 
 // As SQL: the column with its dates in digits, as records have them.
 std::string gpkgSelectedValue(const GisField& field);
-// A value of the current row. Texts are copied: an output in the same file ends the query.
-GisValue gpkgValue(GisFieldType type, const SQLITE_STATEMENT& row, int column, KeptTexts& kept);
+// A value of the current row. Texts are copied: an output in the same file ends the query. Blanks
+// take the place of their line ends, which `hasLineEnds` then tells.
+GisValue gpkgValue(GisFieldType type, const SQLITE_STATEMENT& row, int column, KeptTexts& kept,
+                   bool& hasLineEnds);
 
 // Binds a value of a record as the field's type wants it; NULL when it is none of that type. A text
 // that is longer than the field widens it. The buffer holds what had to be written in another way,

@@ -1,5 +1,6 @@
 #include "common/gpkg/table_reader.h"
 
+#include "common/gis/backend.h"
 #include "common/gpkg/columns.h"
 #include "common/gpkg/geometry.h"
 #include "common/messages/messages.h"
@@ -70,7 +71,7 @@ bool FeatureTableReader::next(GIS_OBJECT_TYPE& object, GisRecord& record) {
     kept_.clear();
     for (std::size_t i = 0; i < fields_.size(); ++i) {
       const int column = static_cast<int>(i) + 2;
-      record.add(gpkgValue(fields_[i].type, query_, column, kept_));
+      record.add(gpkgValue(fields_[i].type, query_, column, kept_, hasLineEnds_));
       if (record[i].isNone() && query_.type(column) == SQLITE_STATEMENT::Type::blob)
         hasPictures_ = true;
     }
@@ -83,6 +84,7 @@ std::vector<std::string_view> FeatureTableReader::lost() const {
   if (hasHeights_) things.emplace_back("heights");
   if (hasMeasures_) things.emplace_back("measures");
   if (hasPictures_) things.emplace_back("pictures");
+  if (hasLineEnds_) things.push_back(lineEndsOfTexts);
   return things;
 }
 

@@ -43,7 +43,7 @@ class FeatureTableReader {
   KeptTexts kept_;
   std::optional<std::int64_t> key_;       // of the last row
   std::optional<std::int64_t> reported_;  // the last key that a message named
-  bool hasHeights_ = false, hasMeasures_ = false, hasPictures_ = false;
+  bool hasHeights_ = false, hasMeasures_ = false, hasPictures_ = false, hasLineEnds_ = false;
 };
 
 }  // namespace vortan

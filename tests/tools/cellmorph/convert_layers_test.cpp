@@ -449,7 +449,9 @@ TEST(ConvertLayers, SaysWhatAnOutputCannotHold) {
     {"type":"Feature","properties":{"n":2},
      "geometry":{"type":"LineString","coordinates":[[0,0,7],[1,1,8]]}}]})");
   convertLayer(folder.path("heights.geojson"), folder.path("heights.gpkg"));
-  convertLayer(folder.path("heights.geojson"), folder.path("flat.gpkg"));
+  folder.write("notes.geojson", R"({"type":"FeatureCollection","features":[{"type":"Feature",
+    "properties":{"note":"a\nb"},"geometry":{"type":"Point","coordinates":[1,2]}}]})");
+  convertLayer(folder.path("notes.geojson"), folder.path("notes.shp"));
   const SQLITE_DATABASE database(folder.path("heights.gpkg"), SQLITE_DATABASE::Access::update);
   sqliteRegisterGpkgFunctions(database);
   database.execute("ALTER TABLE heights ADD COLUMN photo BLOB");
@@ -465,6 +467,8 @@ TEST(ConvertLayers, SaysWhatAnOutputCannotHold) {
   } cases[] = {
       {"NULL", "heights.gpkg >> heights", "b.mif", "heights"},
       {"x'0102'", "heights.gpkg >> heights", "b.gpkg", "heights, pictures"},
+      {"'a' || char(10)", "heights.gpkg >> heights", "b.shp", "heights, line ends in texts"},
+      {"NULL", "notes.shp", "b.gpkg", "line ends in texts"},
       {"NULL", "words.mif", "b.shp", "the words of texts"},
       {"NULL", "words.mif", "b.gpkg", "the words of texts"},
       {"NULL", "words.mif", "b.mif", ""},
