@@ -332,7 +332,7 @@ GridProjection gridReadProjection(const DataName& name) {
   const GridFormat* format = gridFormat(gridFormatFromName(name));
   if (!format || !format->openInput) return {};
   if (format->projection == ProjectionForm::prjFile) {
-    const std::string prj = findInputFile(name.stem + ".prj");
+    const std::string prj = findCompanion(name.stem + ".prj");
     return {{.wkt = prj.empty() ? "" : readPrjFile(prj)}};
   }
   try {

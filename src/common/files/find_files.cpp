@@ -1,7 +1,9 @@
 // What paths.h asks of the file system: finding files and creating folders.
 #include <algorithm>
 #include <filesystem>
+#include <map>
 #include <set>
+#include <unordered_set>
 #include <utility>
 
 #include "common/files/paths.h"
@@ -108,6 +110,17 @@ std::string findInputFile(std::string_view name) {
                                     strFromInt(count), " case insensitive matches."));
   }
   return count == 1 ? match : "";
+}
+
+std::string findCompanion(std::string_view name) {
+  if (std::string exact = findExactFile(name); !exact.empty()) return exact;
+  static std::map<std::string, std::unordered_set<std::string>> folders;
+  const std::string path = pathNativeSeparators(name);
+  const auto [folder, isNew] = folders.try_emplace(pathFolder(path));
+  if (isNew)
+    forEachEntry(folder->first,
+                 [&](std::string_view entry, bool) { folder->second.insert(withoutCase(entry)); });
+  return folder->second.contains(withoutCase(pathFileName(path))) ? findInputFile(name) : "";
 }
 
 std::vector<std::string> expandWildcards(std::string_view name) {

@@ -61,6 +61,9 @@ bool pathCreateFolder(std::string_view folder, bool create, std::string& message
 // (with a CHECK line, once for each file), else "". Every "is it there" test and every companion
 // file (.prj, .hdr, .mid, .dbf) asks here.
 std::string findInputFile(std::string_view name);
+// The same for a file that goes with another one, in whose folder it is. Thousands of files may
+// lack theirs, so a run reads each folder once for those that differ in letter case.
+std::string findCompanion(std::string_view name);
 // The first step alone: the name as given or with "/" for "\", when there is such a file.
 std::string findExactFile(std::string_view name);
 

@@ -154,7 +154,7 @@ std::vector<std::string> dbaseColumns(const std::string& name) {
 
 void DbaseTable::openInput(std::string_view name) {
   file_ = OpenFile("BI", name);
-  isUtf8_ = saysUtf8(findInputFile(pathStripExtension(file_->name()) + ".cpg"));
+  isUtf8_ = saysUtf8(findCompanion(pathStripExtension(file_->name()) + ".cpg"));
 }
 
 void DbaseTable::readHeader(std::vector<GisField>& fields) {

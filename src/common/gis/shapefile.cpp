@@ -147,9 +147,9 @@ class ShapefileInput : public LayerInput {
     shp_ = OpenFile("BI", name);
     name = shp_->name();  // the user may have named another
     size_ = shp_->size();
-    const std::string prj = findInputFile(pathStripExtension(name) + ".prj");
+    const std::string prj = findCompanion(pathStripExtension(name) + ".prj");
     if (!prj.empty()) projection_ = readPrjFile(prj);
-    const std::string index = findInputFile(pathStripExtension(name) + ".shx");
+    const std::string index = findCompanion(pathStripExtension(name) + ".shx");
     if (!index.empty())
       shx_ = OpenFile("BI", index);
     else
