@@ -251,7 +251,10 @@ std::string_view DbaseTable::withoutCutLetter(std::string_view text) const {
 GisValue DbaseTable::value(const Column& column) {
   char* const begin = &row_[column.offset];
   const std::string_view field(begin, column.width);
-  if (column.type == 'C') return kept_.asUtf8(strTrimRight(withoutCutLetter(field)));
+  if (column.type == 'C') {  // which can't tell an empty text from none
+    const std::string_view words = strTrimRight(withoutCutLetter(field));
+    return words.empty() ? GisValue() : kept_.asUtf8(words);
+  }
   const std::string_view text = strTrim(field);
   if (column.type == 'L') {
     if (text.find_first_of("TtYy") == 0) return "T";

@@ -299,7 +299,7 @@ TEST(ConvertLayers, MissingValuesAndOtherDecimalPoints) {
   table.replace(table.rfind("7.5") + 3, 8, "00000000");  // an empty date of other programs
   folder.write("b_P.dbf", table);
   convert(folder, "b_P.shp", "c.mif");
-  EXPECT_EQ(folder.read("c.mid"), "1.234,7.5,20240301,\"\"\n,7.5,,\"\"\n");
+  EXPECT_EQ(folder.read("c.mid"), "1.234,7.5,20240301,\n,7.5,,\n");
 }
 
 TEST(ConvertLayers, TextsAmongNumbersAreLeftOutWithAWarning) {
