@@ -4,7 +4,8 @@
 //   script/build sanitize damage && build-sanitize/bin/damage 10     works for ten minutes
 //
 // Each finding is a folder in build-sanitize/findings, named after the place in the code. It holds
-// the inputs and `log`: the command, what the run printed, and the stack.
+// the inputs and `log`: the command, what the run printed, and the stack. ABRT there means that the
+// run was ended from here: it took half a minute, 2 GB of memory or 1 GB of output.
 #include <fcntl.h>
 #include <signal.h>
 #include <sys/mman.h>
