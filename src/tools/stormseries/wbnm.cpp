@@ -72,7 +72,7 @@ std::int64_t versionNumber(std::string_view text) {
   if (text.starts_with('v')) text.remove_prefix(1);
   const std::size_t letter = text.find_first_of("abcdefgh");
   strReadInt(text.substr(0, letter), minor);
-  return year * 1000LL + minor * 100 + (letter == text.npos ? 0 : text[letter] - 'a' + 1);
+  return year * 1000LL + minor * 100LL + (letter == text.npos ? 0 : text[letter] - 'a' + 1);
 }
 
 // -99999 without a meta block, -1 when it holds no version.
