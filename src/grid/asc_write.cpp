@@ -18,7 +18,7 @@
 namespace vortan {
 namespace {
 
-constexpr std::int64_t pieceCells = 1 << 16;
+constexpr std::int64_t pieceCells = 1 << 18;
 
 constexpr int exponentWidth = 12;
 
