@@ -1,4 +1,4 @@
-#include "common/text/clock.h"
+#include "library/text/clock.h"
 
 #include <gtest/gtest.h>
 
