@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <cctype>
 #include <cstring>
 #include <ctime>
 
@@ -184,7 +183,7 @@ void DbaseTable::readHeader(std::vector<GisField>& fields) {
     const int width = static_cast<unsigned char>(bytes[16]);
     if (width == 0)
       failRun("ERROR 0402 - dbf field length of 0 is outside allowable range of 1 to 255.");
-    const char type = static_cast<char>(std::toupper(static_cast<unsigned char>(bytes[11])));
+    const char type = upper(bytes[11]);
     addColumn(strToIdentifier(name), type, static_cast<std::size_t>(width),
               static_cast<unsigned char>(bytes[17]));
     const Column& column = columns_.back();

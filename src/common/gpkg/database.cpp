@@ -1,6 +1,5 @@
 #include "common/gpkg/database.h"
 
-#include <cctype>
 #include <filesystem>
 
 #include "common/files/paths.h"
