@@ -110,6 +110,16 @@ std::string checkLayerName(const Settings& settings) {
                                      : specifiedLayer(settings.outputName, lines);
 }
 
+std::optional<FeatureWriter> openCheckLayer(const Settings& settings) {
+  if (!settings.check) return {};
+  return std::make_optional<FeatureWriter>(
+      checkLayerName(settings), "PL",
+      std::vector<GisField>{{"Elevation", GisFieldType::real},
+                            {"Type", GisFieldType::character, 250},
+                            {"Label", GisFieldType::character, 250},
+                            {"Chainage", GisFieldType::real}});
+}
+
 // What the names of the profiles begin with.
 std::string profileStem(const Settings& settings) {
   const DataName lines = settings.profileLayer;
@@ -128,6 +138,31 @@ void writeProfile(const std::string& name, const std::vector<ProfilePoint>& prof
   file.close();
 }
 
+// What the grid has beside each vertex. The check layer, if there is one, shows where it was found.
+std::vector<ProfilePoint> profileAlong(const std::vector<Point>& line, std::string_view name,
+                                       const Grid& grid, const Search& search,
+                                       std::optional<FeatureWriter>& check) {
+  printLine("\nPre process line information...");
+  const std::vector<double> chainages = chainagesAlong(line);
+  const std::vector<Neighbours> neighbours = neighboursAlong(line);
+  warnOfDuplicates(line, chainages, name, grid.dx);
+  printLine("   Done.");
+
+  printLine("\nExtracting elevations...");
+  if (check) check->style("");
+  std::vector<ProfilePoint> profile;
+  profile.reserve(line.size());
+  for (std::size_t v = 0; v < line.size(); ++v) {
+    const Transect across(line[v], neighbours[v].direction(), grid);
+    if (check) writeTransects(*check, across, search, name, chainages[v]);
+    profile.push_back(profilePoint(grid, across, search, chainages[v]));
+  }
+  if (std::ranges::none_of(profile, [](const auto& p) { return p.invert.position.has_value(); }))
+    msgWrite(1, joined("WARNING - No value lies along ", name,
+                       ". Is it in the same place as the grid?"));
+  return profile;
+}
+
 void run(const Settings& settings) {
   printLine("\nProcessing long profile extract.");
   printLine("\nUsing a spacing along the line of ", strFromReal(settings.lpmd));
@@ -138,13 +173,7 @@ void run(const Settings& settings) {
 
   FeatureReader lines(settings.profileLayer);
   lines.get_layer_projection();
-  std::optional<FeatureWriter> check;
-  if (settings.check)
-    check.emplace(checkLayerName(settings), "PL",
-                  std::vector<GisField>{{"Elevation", GisFieldType::real},
-                                        {"Type", GisFieldType::character, 250},
-                                        {"Label", GisFieldType::character, 250},
-                                        {"Chainage", GisFieldType::real}});
+  std::optional<FeatureWriter> check = openCheckLayer(settings);
   const std::string stem = profileStem(settings);
   const Grid grid = readInputGrid(settings);
   const std::int64_t halfWay = samplesTo(0.5f * settings.cpsd, grid);
@@ -161,24 +190,7 @@ void run(const Settings& settings) {
     printLine("   Done.");
     printLine("\nAllocate memory for processing of LP line: ", name);
     printLine("   Done.");
-    printLine("\nPre process line information...");
-    const std::vector<double> chainages = chainagesAlong(line);
-    const std::vector<Neighbours> neighbours = neighboursAlong(line);
-    warnOfDuplicates(line, chainages, name, grid.dx);
-    printLine("   Done.");
-
-    printLine("\nExtracting elevations...");
-    if (check) check->style("");
-    std::vector<ProfilePoint> profile;
-    profile.reserve(line.size());
-    for (std::size_t v = 0; v < line.size(); ++v) {
-      const Transect across(line[v], neighbours[v].direction(), grid);
-      if (check) writeTransects(*check, across, search, name, chainages[v]);
-      profile.push_back(profilePoint(grid, across, search, chainages[v]));
-    }
-    if (std::ranges::none_of(profile, [](const auto& p) { return p.invert.position.has_value(); }))
-      msgWrite(1, joined("WARNING - No value lies along ", name,
-                         ". Is it in the same place as the grid?"));
+    const std::vector<ProfilePoint> profile = profileAlong(line, name, grid, search, check);
     writeProfile(joined(stem, "_", asFileName(name), ".csv"), profile);
     if (check) writeSamples(*check, profile, name);
     printLine("\nDeallocation of temporary memory.");
