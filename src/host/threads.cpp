@@ -15,6 +15,7 @@ namespace {
 
 int wantedThreads = 0;
 thread_local bool isWorking = false;  // within inThreads
+thread_local std::vector<std::function<void()>>* waiting = nullptr;
 
 }  // namespace
 
@@ -84,6 +85,24 @@ void withStack(std::size_t bytes, const std::function<void()>& work) {
   if (failure != 0) throw std::bad_alloc();
   pthread_join(thread, nullptr);
   if (call.problem) std::rethrow_exception(call.problem);
+}
+
+void inTurn(std::function<void()> work) {
+  if (waiting)
+    waiting->push_back(std::move(work));
+  else
+    work();
+}
+
+std::vector<std::function<void()>> leftForTurn(const std::function<void()>& make) {
+  struct Restore {
+    std::vector<std::function<void()>>* before;
+    ~Restore() { waiting = before; }
+  };
+  std::vector<std::function<void()>> left;
+  const Restore restore{std::exchange(waiting, &left)};
+  make();
+  return left;
 }
 
 bool Turns::wait(std::int64_t number) {

@@ -11,6 +11,7 @@
 #include <cstdint>
 #include <functional>
 #include <mutex>
+#include <vector>
 
 namespace vortan {
 
@@ -60,6 +61,12 @@ class Turns {
   bool givenUp_ = false;
 };
 
+// For what has an order, such as a WARNING: does it at once or, while a piece is made for inOrder,
+// right before that piece is passed on.
+void inTurn(std::function<void()> work);
+// Makes a piece; the result is what it has left to do in its turn.
+std::vector<std::function<void()>> leftForTurn(const std::function<void()>& make);
+
 // Makes pieces 0 to count in several threads and passes them on one by one, in order:
 //   inOrder(pieces, [] { return std::string(); },                       // for each thread
 //           [&](std::string& text, std::int64_t piece) { ... },         // makes a piece
@@ -74,8 +81,9 @@ void inOrder(std::int64_t count, const NewState& newState, const Make& make, con
     try {
       auto state = newState();
       for (std::int64_t number = next++; number < count; number = next++) {
-        make(state, number);
+        const auto left = leftForTurn([&] { make(state, number); });
         if (!turns.wait(number)) return;
+        for (const std::function<void()>& work : left) work();
         passOn(state, number);
         turns.pass();
         finish(state, number);

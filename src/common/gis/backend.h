@@ -14,6 +14,7 @@
 #include "common/files/data_name.h"
 #include "common/files/output_file.h"
 #include "common/gis/layer.h"
+#include "host/threads.h"
 
 namespace vortan {
 
@@ -49,10 +50,52 @@ class LayerOutput {
   virtual void writeHeader(const GisHeader& header) = 0;
   // An object without geometry goes to every file or table of the layer.
   virtual void write(const GIS_OBJECT_TYPE& object, const GisRecord& record) = 0;
+  // For gisWriteObjects. The result is how many objects there were.
+  virtual std::int64_t writeAll(std::size_t count, const GisRule& rule) {
+    GIS_OBJECT_TYPE object;
+    GisRecord record;
+    std::int64_t written = 0;
+    for (std::size_t i = 0; i < count; ++i) {
+      if (!rule(i, object, record)) continue;
+      write(object, record);
+      ++written;
+    }
+    return written;
+  }
   virtual void setStyle(std::string_view, std::string_view) {}
   virtual void flush() {}
   virtual void close() = 0;
 };
+
+// writeAll() in several threads: output.encode(object, record, block) adds an object to a block,
+// output.write(block) passes its objects on to the files and empties it.
+template <typename Block, typename Output>
+std::int64_t writeInBlocks(Output& output, std::size_t count, const GisRule& rule) {
+  constexpr std::size_t blockSize = 16384;
+  struct State {
+    Block block;
+    GIS_OBJECT_TYPE object;
+    GisRecord record;
+    std::int64_t objects;
+  };
+  std::int64_t written = 0;
+  inOrder(
+      static_cast<std::int64_t>((count + blockSize - 1) / blockSize), [] { return State(); },
+      [&](State& state, std::int64_t number) {
+        state.objects = 0;
+        const std::size_t begin = static_cast<std::size_t>(number) * blockSize;
+        for (std::size_t i = begin; i < std::min(begin + blockSize, count); ++i) {
+          if (!rule(i, state.object, state.record)) continue;
+          output.encode(state.object, state.record, state.block);
+          ++state.objects;
+        }
+      },
+      [&](State& state, std::int64_t) {
+        output.write(state.block);
+        written += state.objects;
+      });
+  return written;
+}
 
 // For formats that keep each geometry letter in a file or table of its own, which `Writer` writes.
 // It is made with its first object.

@@ -4,6 +4,7 @@
 #include <array>
 #include <cstring>
 #include <ctime>
+#include <utility>
 
 #include "common/files/open_file.h"
 #include "common/files/output_file.h"
@@ -19,6 +20,7 @@
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
+#include "host/threads.h"
 
 namespace vortan {
 namespace {
@@ -310,17 +312,23 @@ void DbaseTable::writeHeader(const std::vector<GisField>& fields) {
   file_->write({&headerEnd, 1});
 }
 
-void DbaseTable::write(const GisRecord& record) {
-  std::ranges::fill(row_, ' ');
+void DbaseTable::encode(const GisRecord& record, DbaseRows& rows) {
+  rows.text += row_;
+  char* const row = rows.text.data() + rows.text.size() - row_.size();
   for (std::size_t i = 0; i < columns_.size(); ++i)
-    if (!record[i].isNone()) store(columns_[i], record[i]);
-  hasNonAscii_ = hasNonAscii_ || strHasNonAscii(row_);
-  file_->write(row_);
-  ++recordCount_;
+    if (!record[i].isNone()) store(columns_[i], record[i], row, rows.buffer);
+  ++rows.count;
 }
 
-void DbaseTable::store(Column& column, const GisValue& given) {
-  std::string_view value = storedText(column.kind, given, buffer_);
+void DbaseTable::write(DbaseRows& rows) {
+  hasNonAscii_ = hasNonAscii_ || strHasNonAscii(rows.text);
+  file_->write(rows.text);
+  recordCount_ += std::exchange(rows.count, 0);
+  rows.text.clear();
+}
+
+void DbaseTable::store(Column& column, const GisValue& given, char* row, std::string& buffer) {
+  std::string_view value = storedText(column.kind, given, buffer);
   std::string changed;
   if (column.kind == GisFieldType::time) value = spelledOut(value, timePattern, changed);
   if (column.kind == GisFieldType::dateTime) value = spelledOut(value, dateTimePattern, changed);
@@ -329,19 +337,20 @@ void DbaseTable::store(Column& column, const GisValue& given) {
   if (column.type == 'C') {
     value = cutText(value, column.width);
   } else if (value.empty()) {
-    return gisReportLostText(column.name, given.text(buffer_));
+    return gisReportLostText(column.name, given.text(buffer));
   } else if (!fits) {
     value = changed = shortened(value, column.width);
     fits = !value.empty();
   }
-  if (!fits && !column.warned) {
-    column.warned = true;
-    msgWrite(1, joined("WARNING 0418 - Contents to write to .dbf record for field: ", column.name,
-                       " longer than field width. Truncating contents. Please report to ",
-                       supportAddress, "."));
-  }
+  if (!fits)
+    inTurn([&column] {
+      if (std::exchange(column.warned, true)) return;
+      msgWrite(1, joined("WARNING 0418 - Contents to write to .dbf record for field: ", column.name,
+                         " longer than field width. Truncating contents. Please report to ",
+                         supportAddress, "."));
+    });
   const std::size_t indent = column.type != 'C' ? column.width - value.size() : 0;
-  std::ranges::copy(value, row_.begin() + static_cast<std::ptrdiff_t>(column.offset + indent));
+  std::ranges::copy(value, row + column.offset + indent);
 }
 
 void DbaseTable::close() {

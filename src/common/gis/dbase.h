@@ -18,6 +18,13 @@ namespace vortan {
 // The names of the columns; none when there is no such table.
 std::vector<std::string> dbaseColumns(const std::string& name);
 
+// Records as they stand in the file.
+struct DbaseRows {
+  std::string text;
+  std::int64_t count = 0;
+  std::string buffer;  // for one value
+};
+
 class DbaseTable {
  public:
   void openInput(std::string_view name);
@@ -33,7 +40,8 @@ class DbaseTable {
 
   void openOutput(std::string_view name);
   void writeHeader(const std::vector<GisField>& fields);
-  void write(const GisRecord& record);
+  void encode(const GisRecord& record, DbaseRows& rows);  // several threads may do this at once
+  void write(DbaseRows& rows);                            // and empties them
 
   bool isOpen() const { return bool(file_); }
   void close();
@@ -53,16 +61,15 @@ class DbaseTable {
                  GisFieldType kind = {});
   std::string_view withoutCutLetter(std::string_view text) const;
   GisValue value(const Column& column);
-  void store(Column& column, const GisValue& value);
+  static void store(Column& column, const GisValue& value, char* row, std::string& buffer);
 
   OpenFile file_;
   std::int64_t recordCount_ = 0;  // of the header; then of the records written
   std::int64_t position_ = 0;     // records read
   std::size_t headerLength_ = 0;
   std::vector<Column> columns_;
-  std::string row_;
+  std::string row_;  // of an output: blank
   KeptTexts kept_;
-  std::string buffer_;
   bool hasNonAscii_ = false, hasLineEnds_ = false;
   bool isUtf8_ = false;  // the .cpg file beside an input says so
 };

@@ -97,6 +97,10 @@ class FeatureWriter {
     const Point line[] = {from, to};
     write(GisKind::line, line, record);
   }
+  // Millions of objects by several threads: see gisWriteObjects.
+  void writeAll(GisKind kind, std::size_t count, const GisRule& rule) {
+    gisWriteObjects(layer_, kind, count, rule);
+  }
   void close() { gisCloseLayer(layer_); }
 
  private:

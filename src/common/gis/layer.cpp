@@ -20,6 +20,7 @@
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
+#include "host/threads.h"
 
 namespace vortan {
 namespace {
@@ -171,9 +172,12 @@ void gisFailUnwritable(std::string_view format, std::string_view object) {
 
 void gisReportLostText(std::string_view column, std::string_view text) {
   static std::set<std::string, std::less<>> reported;
-  if (strIsBlank(text) || !reported.emplace(column).second) return;
-  msgWrite(1, joined("WARNING - Column ", column, " can't hold \"", text,
-                     "\" and the like: they are left out."));
+  if (strIsBlank(text)) return;
+  inTurn([column = std::string(column), text = std::string(text)] {
+    if (!reported.insert(column).second) return;
+    msgWrite(1, joined("WARNING - Column ", column, " can't hold \"", text,
+                       "\" and the like: they are left out."));
+  });
 }
 
 GisSettings& gisSettings() {
@@ -325,6 +329,20 @@ void gisWriteObject(int gisID, const GIS_OBJECT_TYPE& object, const GisRecord& r
   checkPlace(slot, object.kind);
   outputOf(slot).write(object, record);
   slot.hasObjects = true;
+}
+
+void gisWriteObjects(int gisID, GisKind kind, std::size_t count, const GisRule& rule) {
+  LayerSlot& slot = slotOf(gisID, "gisWriteObjects");
+  checkPlace(slot, kind);
+  const std::int64_t written = outputOf(slot).writeAll(
+      count, [&](std::size_t i, GIS_OBJECT_TYPE& object, GisRecord& record) {
+        gisInitialiseObject(object);
+        object.kind = kind;
+        record.clear();
+        return rule(i, object, record);
+      });
+  slot.objects += written;
+  slot.hasObjects = slot.hasObjects || written > 0;
 }
 
 void gisSetStyle(int gisID, std::string_view line1, std::string_view line2) {

@@ -17,6 +17,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -182,6 +183,12 @@ bool gisNextObject(int gisID, GIS_OBJECT_TYPE& object, GisRecord& record);
 
 void gisWriteHeader(int gisID, const GisHeader& header);
 void gisWriteObject(int gisID, const GIS_OBJECT_TYPE& object, const GisRecord& record);
+// Fills the empty object and record of item `i`; false when it has none. Texts must outlive the
+// call.
+using GisRule = std::function<bool(std::size_t i, GIS_OBJECT_TYPE& object, GisRecord& record)>;
+// Writes the objects of items 0 to `count`, which are all of one kind, in their order. Several
+// threads call the rule, in any order.
+void gisWriteObjects(int gisID, GisKind kind, std::size_t count, const GisRule& rule);
 // Two lines that a MIF layer writes behind every further object, such as a Symbol clause.
 void gisSetStyle(int gisID, std::string_view line1, std::string_view line2 = {});
 

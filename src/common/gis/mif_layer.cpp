@@ -130,6 +130,13 @@ class MifInput : public LayerInput {
   std::string buffer_;
 };
 
+// Objects and records as they stand in the files, but for letters that aren't ASCII.
+struct MifBlock {
+  std::string mif, mid;
+  std::string buffer;    // for one value
+  GIS_OBJECT_TYPE rest;  // for one object
+};
+
 class MifOutput : public LayerOutput {
  public:
   explicit MifOutput(const std::string& name) : files_(openMifFiles(name, LayerMode::output)) {}
@@ -147,19 +154,27 @@ class MifOutput : public LayerOutput {
   }
 
   void write(const GIS_OBJECT_TYPE& object, const GisRecord& record) override {
-    text_.clear();
-    const GIS_OBJECT_TYPE& shape = gisUsableParts(object, rest_, leastRegionVertices);
-    mifAppendObject(text_, shape, exact_);
-    if (shape.kind == GisKind::text) encode(text_);
-    if (shape.kind != GisKind::none) text_ += style_;
-    files_.mif->write(text_);
-    text_.clear();
+    encode(object, record, block_);
+    write(block_);
+  }
+  std::int64_t writeAll(std::size_t count, const GisRule& rule) override {
+    return writeInBlocks<MifBlock>(*this, count, rule);
+  }
+
+  void encode(const GIS_OBJECT_TYPE& object, const GisRecord& record, MifBlock& block) const {
+    const GIS_OBJECT_TYPE& shape = gisUsableParts(object, block.rest, leastRegionVertices);
+    mifAppendObject(block.mif, shape, exact_);
+    if (shape.kind != GisKind::none) block.mif += style_;
     for (std::size_t i = 0; i < fields_.size(); ++i) {
-      if (i > 0) text_ += ',';
-      appendValue(fields_[i], record[i]);
+      if (i > 0) block.mid += ',';
+      appendValue(fields_[i], record[i], block);
     }
-    encode(text_);
-    files_.mid->writeLine(text_);
+    block.mid += '\n';
+  }
+
+  void write(MifBlock& block) {
+    writeTexts(block.mif, *files_.mif);
+    writeTexts(block.mid, *files_.mid);
   }
 
   void setStyle(std::string_view line1, std::string_view line2) override {
@@ -176,7 +191,7 @@ class MifOutput : public LayerOutput {
  private:
   // Texts are written in the Windows code page, which every program reads. Letters that it lacks
   // need UTF-8, as long as no other letter has been written.
-  void encode(std::string& text) {
+  void toCodePage(std::string& text) {
     if (!strHasNonAscii(text)) return;
     if (!isUnicode_ && !fitsWindowsLatin1(text)) {
       if (!hasLetters_) {
@@ -192,25 +207,40 @@ class MifOutput : public LayerOutput {
     if (!isUnicode_) utf8ToWindowsLatin1(text);
   }
 
-  void appendValue(const GisField& field, const GisValue& value) {
+  // Each line on its own: one that has letters may settle how those behind it are written.
+  void writeTexts(std::string& lines, FileUnit& file) {
+    if (!strHasNonAscii(lines)) {
+      file.write(lines);
+    } else {
+      for (std::size_t begin = 0, end; begin < lines.size(); begin = end) {
+        end = lines.find('\n', begin) + 1;
+        line_.assign(lines, begin, end - begin);
+        toCodePage(line_);
+        file.write(line_);
+      }
+    }
+    lines.clear();
+  }
+
+  static void appendValue(const GisField& field, const GisValue& value, MifBlock& block) {
     if (value.isNone()) return;
-    const std::string_view text = storedText(field.type, value, buffer_);
+    const std::string_view text = storedText(field.type, value, block.buffer);
     if (field.type == GisFieldType::character || field.type == GisFieldType::logical)
-      appendQuoted(text_, text);
+      appendQuoted(block.mid, text);
     else if (text.empty())
-      gisReportLostText(field.name, value.text(buffer_));
+      gisReportLostText(field.name, value.text(block.buffer));
     else if (value.isText())
-      text_ += text;
+      block.mid += text;
     else
-      value.appendTo(text_);  // as wide as it wants to be
+      value.appendTo(block.mid);  // as wide as it wants to be
   }
 
   MifFiles files_;
   bool exact_ = false;
   bool isUnicode_ = false, hasLetters_ = false, hasWarned_ = false;
   std::vector<GisField> fields_;
-  GIS_OBJECT_TYPE rest_;
-  std::string style_, text_, buffer_;
+  std::string style_, line_;
+  MifBlock block_;  // of single objects
 };
 
 }  // namespace

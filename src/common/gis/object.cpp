@@ -3,6 +3,7 @@
 #include "common/messages/messages.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
+#include "host/threads.h"
 
 namespace vortan {
 namespace {
@@ -55,11 +56,14 @@ const GIS_OBJECT_TYPE& gisUsableParts(const GIS_OBJECT_TYPE& object, GIS_OBJECT_
   const bool hasRest = !rest.points.empty() && hasArea(rest);
   if (!hasRest) gisInitialiseObject(rest);
   const Point place = object.points.empty() ? Point{} : object.points[0];
-  msgWrite(1,
-           hasRest    ? "WARNING 2089 - Part of object ignored. It has too few points."
-           : isRegion ? "WARNING - A region without area is written as an object without geometry."
-                      : "WARNING - A line without length is written as an object without geometry.",
-           joined("          At ", strFromDouble(place.x), ", ", strFromDouble(place.y)));
+  inTurn([=] {
+    msgWrite(1,
+             hasRest ? "WARNING 2089 - Part of object ignored. It has too few points."
+             : isRegion
+                 ? "WARNING - A region without area is written as an object without geometry."
+                 : "WARNING - A line without length is written as an object without geometry.",
+             joined("          At ", strFromDouble(place.x), ", ", strFromDouble(place.y)));
+  });
   return rest;
 }
 

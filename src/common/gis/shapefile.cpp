@@ -300,6 +300,85 @@ class ShapefileInput : public LayerInput {
 
 // ---- Writing
 
+// Shapes and records as they stand in the files, but for the shapes' numbers.
+struct ShapeBlock {
+  std::string bytes;
+  Box box;
+  bool hasPoints = false, hasMultipoints = false;
+  DbaseRows rows;
+
+  void add(const GIS_OBJECT_TYPE& object, ShapeType type) {
+    switch (object.kind) {
+      case GisKind::none:
+        return append(bytes, std::int32_t{null});
+      case GisKind::point:
+      case GisKind::text:
+        hasPoints = true;
+        append(bytes, std::int32_t{point});
+        box.add(object.points.at(0));
+        return append(bytes, object.points[0]);
+      case GisKind::multipoint:
+        hasMultipoints = true;
+        append(bytes, std::int32_t{multipoint});
+        appendBox(object);
+        append(bytes, static_cast<std::int32_t>(object.points.size()));
+        return appendPoints(object.points);
+      default:
+        appendParts(object, type);
+    }
+  }
+
+ private:
+  void appendParts(const GIS_OBJECT_TYPE& object, ShapeType type) {
+    append(bytes, static_cast<std::int32_t>(type));
+    appendBox(object);
+    append(bytes, static_cast<std::int32_t>(object.partCount()));
+    append(bytes, static_cast<std::int32_t>(object.points.size()));
+    for (std::size_t part = 0; part < object.partCount(); ++part)
+      append(bytes, static_cast<std::int32_t>(object.partBegin(part)));
+    if (object.kind == GisKind::region && object.partCount() > 1)
+      appendTurned(object);
+    else
+      appendPoints(object.points);
+  }
+
+  // Readers tell holes by their direction: counter-clockwise. Rings without holes stay as they are
+  // when they all run the same way.
+  void appendTurned(const GIS_OBJECT_TYPE& object) {
+    const std::vector<std::size_t> owners = outerRings(object);
+    const auto pointsOf = [&](std::size_t ring) {
+      return std::span(object.points)
+          .subspan(object.partBegin(ring), object.partEnd(ring) - object.partBegin(ring));
+    };
+    std::vector<bool> isTurned;
+    bool hasHoles = false;
+    for (std::size_t ring = 0; ring < owners.size(); ++ring) {
+      const bool isHole = owners[ring] != ring;
+      hasHoles |= isHole;
+      isTurned.push_back((signedArea(pointsOf(ring)) < 0) == isHole);
+    }
+    if (!hasHoles && std::ranges::find(isTurned, false) == isTurned.end())
+      return appendPoints(object.points);
+    for (std::size_t ring = 0; ring < owners.size(); ++ring) {
+      const std::span<const Point> points = pointsOf(ring);
+      if (!isTurned[ring])
+        appendPoints(points);
+      else
+        for (std::size_t i = points.size(); i-- > 0;) append(bytes, points[i]);
+    }
+  }
+
+  void appendBox(const GIS_OBJECT_TYPE& object) {
+    const Box own = boxAround(object.points);
+    box.join(own);
+    append(bytes, own);
+  }
+
+  void appendPoints(std::span<const Point> points) {
+    for (const Point p : points) append(bytes, p);
+  }
+};
+
 // The files of one geometry letter.
 class ShapefileOutput {
  public:
@@ -326,21 +405,44 @@ class ShapefileOutput {
 
   void write(const GIS_OBJECT_TYPE& object, const GisRecord& record) {
     if (!isMade()) make();
-    content_.clear();
-    encode(object);
-    const auto length = static_cast<std::uint32_t>(content_.size() / 2);
-    if (words_ + 4 + length > std::numeric_limits<std::int32_t>::max())
-      failRun("ERROR 0439 - Writing .shp file object coordinates.",
-              "             A .shp file can't hold more than 4 GB.");
-    head_.clear();
-    append(head_, ++count_, ByteOrder::big);
-    append(head_, length, ByteOrder::big);
-    shp_->write(head_);
-    shp_->write(content_);
-    toBytes(head_.data(), static_cast<std::uint32_t>(words_), ByteOrder::big);
-    shx_->write(head_);
-    words_ += 4 + length;
-    table_.write(record);
+    encode(object, record, block_);
+    write(block_);
+  }
+  std::int64_t writeAll(std::size_t count, const GisRule& rule) {
+    if (!isMade()) make();
+    return writeInBlocks<ShapeBlock>(*this, count, rule);
+  }
+
+  void encode(const GIS_OBJECT_TYPE& object, const GisRecord& record, ShapeBlock& block) {
+    const std::size_t head = block.bytes.size();
+    block.bytes.append(recordHeadSize, '\0');
+    block.add(object, type_);
+    const std::size_t length = block.bytes.size() - head - recordHeadSize;
+    toBytes(&block.bytes[head + 4], static_cast<std::uint32_t>(length / 2), ByteOrder::big);
+    table_.encode(record, block.rows);
+  }
+
+  void write(ShapeBlock& block) {
+    index_.clear();
+    for (std::size_t at = 0; at < block.bytes.size();) {
+      char* const head = &block.bytes[at];
+      const auto length = fromBytes<std::uint32_t>(head + 4, ByteOrder::big);
+      if (words_ + 4 + length > std::numeric_limits<std::int32_t>::max())
+        failRun("ERROR 0439 - Writing .shp file object coordinates.",
+                "             A .shp file can't hold more than 4 GB.");
+      toBytes(head, ++count_, ByteOrder::big);
+      append(index_, static_cast<std::uint32_t>(words_), ByteOrder::big);
+      append(index_, length, ByteOrder::big);
+      words_ += 4 + length;
+      at += recordHeadSize + 2 * std::size_t{length};
+    }
+    shp_->write(block.bytes);
+    shx_->write(index_);
+    table_.write(block.rows);
+    box_.join(block.box);
+    hasPoints_ |= block.hasPoints;
+    hasMultipoints_ |= block.hasMultipoints;
+    block.bytes.clear();
   }
 
   void close() {
@@ -394,77 +496,6 @@ class ShapefileOutput {
     file.close();
   }
 
-  void encode(const GIS_OBJECT_TYPE& object) {
-    switch (object.kind) {
-      case GisKind::none:
-        return append(content_, std::int32_t{null});
-      case GisKind::point:
-      case GisKind::text:
-        hasPoints_ = true;
-        append(content_, std::int32_t{point});
-        box_.add(object.points.at(0));
-        return append(content_, object.points[0]);
-      case GisKind::multipoint:
-        hasMultipoints_ = true;
-        append(content_, std::int32_t{multipoint});
-        appendBox(object);
-        append(content_, static_cast<std::int32_t>(object.points.size()));
-        return appendPoints(object.points);
-      default:
-        appendParts(object);
-    }
-  }
-
-  void appendParts(const GIS_OBJECT_TYPE& object) {
-    append(content_, static_cast<std::int32_t>(type_));
-    appendBox(object);
-    append(content_, static_cast<std::int32_t>(object.partCount()));
-    append(content_, static_cast<std::int32_t>(object.points.size()));
-    for (std::size_t part = 0; part < object.partCount(); ++part)
-      append(content_, static_cast<std::int32_t>(object.partBegin(part)));
-    if (object.kind == GisKind::region && object.partCount() > 1)
-      appendTurned(object);
-    else
-      appendPoints(object.points);
-  }
-
-  // Readers tell holes by their direction: counter-clockwise. Rings without holes stay as they are
-  // when they all run the same way.
-  void appendTurned(const GIS_OBJECT_TYPE& object) {
-    const std::vector<std::size_t> owners = outerRings(object);
-    const auto pointsOf = [&](std::size_t ring) {
-      return std::span(object.points)
-          .subspan(object.partBegin(ring), object.partEnd(ring) - object.partBegin(ring));
-    };
-    std::vector<bool> isTurned;
-    bool hasHoles = false;
-    for (std::size_t ring = 0; ring < owners.size(); ++ring) {
-      const bool isHole = owners[ring] != ring;
-      hasHoles |= isHole;
-      isTurned.push_back((signedArea(pointsOf(ring)) < 0) == isHole);
-    }
-    if (!hasHoles && std::ranges::find(isTurned, false) == isTurned.end())
-      return appendPoints(object.points);
-    for (std::size_t ring = 0; ring < owners.size(); ++ring) {
-      const std::span<const Point> points = pointsOf(ring);
-      if (!isTurned[ring])
-        appendPoints(points);
-      else
-        for (std::size_t i = points.size(); i-- > 0;) append(content_, points[i]);
-    }
-  }
-
-  void appendBox(const GIS_OBJECT_TYPE& object) {
-    Box box;
-    for (const Point p : object.points) box.add(p);
-    box_.join(box);
-    append(content_, box);
-  }
-
-  void appendPoints(std::span<const Point> points) {
-    for (const Point p : points) append(content_, p);
-  }
-
   ShapeType type_;
   char letter_;
   std::string stem_;
@@ -476,7 +507,8 @@ class ShapefileOutput {
   bool hasPoints_ = false, hasMultipoints_ = false;
   std::int64_t words_ = headerSize / 2;
   std::int32_t count_ = 0;
-  std::string head_, content_;
+  std::string index_;  // of a block
+  ShapeBlock block_;   // of single objects
 };
 
 class ShapefileOutputs : public LetterOutputs<ShapefileOutput> {
@@ -485,6 +517,11 @@ class ShapefileOutputs : public LetterOutputs<ShapefileOutput> {
     for (const LetterRow& row : letters)
       if (request.letters.find(row.letter) != std::string::npos)
         writers_.emplace_back(request.name.stem, row);
+  }
+
+  std::int64_t writeAll(std::size_t count, const GisRule& rule) override {
+    return writers_.size() == 1 ? writers_.front().writeAll(count, rule)
+                                : LayerOutput::writeAll(count, rule);
   }
 };
 

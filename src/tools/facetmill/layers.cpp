@@ -14,26 +14,27 @@ void writePointLayer(const TIN_MODEL& tin, const std::string& name) {
     fields.insert(fields.begin() + 1, {"ID_Reordered", GisFieldType::integer});
   }
   FeatureWriter layer(name, "P", fields);
-  GisRecord record;
-  for (std::size_t i = 0; i < tin.points.size(); ++i) {
-    const TinPoint& point = tin.points[i];
-    record.clear();
-    if (isReordered) record.add({std::int64_t{tin.newToOld[i]} + 1, 8});
-    record.add({static_cast<std::int64_t>(i) + 1, 8});
-    record.add({point.z, 12, 4});
-    layer.writePoint({point.x, point.y}, record);
-  }
+  layer.writeAll(GisKind::point, tin.points.size(),
+                 [&](std::size_t i, GIS_OBJECT_TYPE& object, GisRecord& record) {
+                   const TinPoint& point = tin.points[i];
+                   object.points.push_back({point.x, point.y});
+                   if (isReordered) record.add({std::int64_t{tin.newToOld[i]} + 1, 8});
+                   record.add({static_cast<std::int64_t>(i) + 1, 8});
+                   record.add({point.z, 12, 4});
+                   return true;
+                 });
   layer.close();
 }
 
 void writeTriangleLayer(const TIN_MODEL& tin, const std::string& name) {
   FeatureWriter layer(name, "R", {{"ID", GisFieldType::integer}});
-  std::int64_t number = 0;
-  for (const Triangle& triangle : tin.triangles) {
-    const Point ring[] = {tin.place(triangle[0]), tin.place(triangle[1]), tin.place(triangle[2]),
-                          tin.place(triangle[0])};
-    layer.write(GisKind::region, ring, {{++number, 8}});
-  }
+  layer.writeAll(GisKind::region, tin.triangles.size(),
+                 [&](std::size_t i, GIS_OBJECT_TYPE& object, GisRecord& record) {
+                   for (const std::size_t corner : {0, 1, 2, 0})
+                     object.points.push_back(tin.place(tin.triangles[i][corner]));
+                   record.add({static_cast<std::int64_t>(i) + 1, 8});
+                   return true;
+                 });
   layer.close();
 }
 

@@ -122,20 +122,26 @@ class GriddedOutput : public ResultOutput {
                                         : std::vector<GisField>{{name, GisFieldType::real}});
     if (!result.isVector) layer.style("    Symbol (50,16711680,10,\"MapInfo Symbols\",0,0)");
     printLine("\n\nWriting gridded .mif or .shp files...");
-    for (std::size_t i = 0; i < cells.size(); ++i) {
-      if (!hasValue(cells[i])) continue;
+    const auto centre = [&](std::size_t i) {
       const auto row = static_cast<std::int64_t>(i) / header_.columns;
       const auto column = static_cast<std::int64_t>(i) % header_.columns;
-      const Point centre{header_.xll + (static_cast<double>(column) + 0.5) * header_.dx,
-                         header_.yll + (static_cast<double>(row) + 0.5) * header_.dy};
-      if (!result.isVector) {
-        const int decimals = options_.precisionDecimals.value_or(3);
-        layer.writePoint(centre,
-                         {{static_cast<double>(cells[i]), options_.precisionWidth, decimals}});
-      } else if (std::abs(cells[i]) > 0.001F || std::abs(yCells[i]) > 0.001F) {
-        vectors_->write(layer, centre, cells[i], yCells[i]);
-      }
+      return Point{header_.xll + (static_cast<double>(column) + 0.5) * header_.dx,
+                   header_.yll + (static_cast<double>(row) + 0.5) * header_.dy};
+    };
+    if (result.isVector) {
+      for (std::size_t i = 0; i < cells.size(); ++i)
+        if (hasValue(cells[i]) && (std::abs(cells[i]) > 0.001F || std::abs(yCells[i]) > 0.001F))
+          vectors_->write(layer, centre(i), cells[i], yCells[i]);
+      return layer.close();
     }
+    layer.writeAll(GisKind::point, cells.size(),
+                   [&](std::size_t i, GIS_OBJECT_TYPE& object, GisRecord& record) {
+                     if (!hasValue(cells[i])) return false;
+                     object.points.push_back(centre(i));
+                     record.add({static_cast<double>(cells[i]), options_.precisionWidth,
+                                 options_.precisionDecimals.value_or(3)});
+                     return true;
+                   });
     layer.close();
   }
 

@@ -71,30 +71,38 @@ class ResultLayers : public ResultOutput {
     if (options_.vectorOutput) layer.style(arrowPen, arrowBrush);
     printLine("\nDetermining wet/dry flag for SMS nodes...");
     const std::vector<bool> wet = wetNodes(mesh_, result);
-    for (std::size_t i = 0; i < mesh_.nodes.size(); ++i) {
-      const MESH_NODE_TYPE& node = mesh_.nodes[i];
-      if (node.removed || !wet[i] || std::isnan(result.length(i))) continue;
-      const float number = result.values[i];
-      if (result.isVector) {
-        vectors_.write(layer, node.point(), number, result.yValues[i]);
-      } else {
-        const float depth = isLevel ? number - node.z : number;
-        if (hasCutOff && depth < options_.cutoffDepth) continue;
-        if (isLevel) {
-          layer.writePoint(node.point(), {value(number), value(node.z), value(depth)});
-        } else {
-          layer.writePoint(node.point(), {value(number)});
-        }
-      }
+    const auto hasValue = [&](std::size_t i) {
+      return !mesh_.nodes[i].removed && wet[i] && !std::isnan(result.length(i));
+    };
+    if (result.isVector) {
+      for (std::size_t i = 0; i < mesh_.nodes.size(); ++i)
+        if (hasValue(i))
+          vectors_.write(layer, mesh_.nodes[i].point(), result.values[i], result.yValues[i]);
+      return layer.close();
     }
+    layer.writeAll(GisKind::point, mesh_.nodes.size(),
+                   [&](std::size_t i, GIS_OBJECT_TYPE& object, GisRecord& record) {
+                     if (!hasValue(i)) return false;
+                     const MESH_NODE_TYPE& node = mesh_.nodes[i];
+                     const float number = result.values[i];
+                     const float depth = isLevel ? number - node.z : number;
+                     if (hasCutOff && depth < options_.cutoffDepth) return false;
+                     object.points.push_back(node.point());
+                     record.add(value(number));
+                     if (isLevel) {
+                       record.add(value(node.z));
+                       record.add(value(depth));
+                     }
+                     return true;
+                   });
     layer.close();
   }
 
   void writeRegions(const MESH_RESULT_TYPE& result) const {
     if (!mesh_.highResolution) failRun("ERROR - region option only valid for high res results.");
     FeatureWriter layer(result.name, "R", fieldsOf(result));
-    forEachWetElement(
-        result, [&](std::size_t, const MESH_ELEMENT_TYPE& element, const std::vector<Point>& ring) {
+    writeWetElements(
+        layer, result, [&](std::size_t, const MESH_ELEMENT_TYPE& element, GisRecord& record) {
           if (element.kind == 4) shouldNotBeHere("e4q in high res.");
           const auto mean = [&](const std::vector<float>& values) {
             return elementValue(
@@ -102,20 +110,21 @@ class ResultLayers : public ResultOutput {
           };
           const float number = mean(result.values);
           const float y = result.isVector ? mean(result.yValues) : 0;
-          if (std::isnan(number + y)) return;
-          GisRecord record{value(number, 10)};
+          if (std::isnan(number + y)) return false;
           if (result.isVector) {
             record = vectors_.record(number, y);
-          } else if (result.isOf("Water Level")) {
+            return true;
+          }
+          record.add(value(number, 10));
+          if (result.isOf("Water Level")) {
             const float ground = elementValue(element, [&](std::int32_t node) {
               return mesh_.nodes[static_cast<std::size_t>(node)].z;
             });
             record.add(value(ground, 10));
             record.add(value(std::max(number - ground, 0.0F), 10));
           }
-          layer.write(GisKind::region, ring, record);
+          return true;
         });
-    layer.close();
   }
 
   void write_cell_centred_layer(const MESH_RESULT_TYPE& result) const {
@@ -127,31 +136,31 @@ class ResultLayers : public ResultOutput {
       fields.push_back({"Value", real});
     }
     FeatureWriter layer(result.name, "R", fields);
-    forEachWetElement(result, [&](std::size_t i, const MESH_ELEMENT_TYPE&,
-                                  const std::vector<Point>& ring) {
-      if (std::isnan(result.length(i))) return;
-      const GisValue number(static_cast<std::int64_t>(i) + 1, 10);
-      if (result.isVector) {
-        const float angle = atan2Degrees(static_cast<double>(result.yValues[i]),
-                                         static_cast<double>(result.values[i]));
-        layer.write(GisKind::region, ring, {number, value(result.length(i), 10), value(angle, 10)});
-      } else {
-        layer.write(GisKind::region, ring, {number, value(result.values[i], 10)});
-      }
-    });
-    layer.close();
+    writeWetElements(layer, result,
+                     [&](std::size_t i, const MESH_ELEMENT_TYPE&, GisRecord& record) {
+                       if (std::isnan(result.length(i))) return false;
+                       record.add({static_cast<std::int64_t>(i) + 1, 10});
+                       record.add(value(result.isVector ? result.length(i) : result.values[i], 10));
+                       if (result.isVector)
+                         record.add(value(atan2Degrees(static_cast<double>(result.yValues[i]),
+                                                       static_cast<double>(result.values[i])),
+                                          10));
+                       return true;
+                     });
   }
 
-  // Calls write(place, element, ring).
-  template <typename Write>
-  void forEachWetElement(const MESH_RESULT_TYPE& result, Write write) const {
-    std::vector<Point> ring;
-    for (std::size_t i = 0; i < mesh_.elements.size(); ++i) {
-      const MESH_ELEMENT_TYPE& element = mesh_.elements[i];
-      if (element.removed || result.active[i] == 0) continue;
-      elementRing(mesh_, element, ring);
-      write(i, element, ring);
-    }
+  // A region for each element. fill(i, element, record) is false where there is no value.
+  template <typename Fill>
+  void writeWetElements(FeatureWriter& layer, const MESH_RESULT_TYPE& result,
+                        const Fill& fill) const {
+    layer.writeAll(GisKind::region, mesh_.elements.size(),
+                   [&](std::size_t i, GIS_OBJECT_TYPE& object, GisRecord& record) {
+                     const MESH_ELEMENT_TYPE& element = mesh_.elements[i];
+                     if (element.removed || result.active[i] == 0) return false;
+                     elementRing(mesh_, element, object.points);
+                     return fill(i, element, record);
+                   });
+    layer.close();
   }
 
   const CAST_OPTIONS& options_;

@@ -13,6 +13,7 @@
 #include "common/messages/messages.h"
 #include "common/text/text.h"
 #include "host/console.h"
+#include "host/threads.h"
 #include "library/gis/mi.h"
 #include "support/layers.h"
 
@@ -402,6 +403,55 @@ TEST(GisLayer, LettersWithoutObjectsLeaveOtherLayersAlone) {
       ASSERT_EQ(result.status, 0) << result.output;
       EXPECT_EQ(lookAt("a_P"), run.points) << extension << run.column;
       EXPECT_EQ(lookAt("a_L"), run.lines) << extension << run.column;
+    }
+  }
+}
+
+// Blocks of objects that threads write are the objects in their order, with the same warnings.
+TEST(GisLayer, IsTheSameFromThreadsAsObjectByObject) {
+  constexpr std::size_t count = 70'000;
+  constexpr std::string_view names[] = {"a", "\"b\"", "M\u00fcller", ""};
+  const auto lineOf = [&](std::size_t i, GIS_OBJECT_TYPE& object, GisRecord& record) {
+    if (i % 5 == 3) return false;
+    const auto x = static_cast<double>(i);
+    object.points = {{x, 1}, {x, 2}};
+    if (i % 30'011 == 30'010) object.points.pop_back();  // no line
+    record.add(i == 69'999 ? "\u0416" : names[i % 4]);   // not in the Windows code page
+    record.add(i % 20'000 == 19'999 ? GisValue("no number")
+                                    : GisValue(i % 40'000 == 9 ? 1e200 : x));
+    return true;
+  };
+  for (const std::string name : {"a.mif", "a.shp"}) {
+    const auto written = [&](int threads, std::string& messages) {
+      const TemporaryFolder folder;
+      const ProgramResult result = session(folder, [&] {
+        ENTEX_INIT();
+        setThreadCount(threads);
+        FeatureWriter layer(name, "L", {{"Name"}, {"Level", GisFieldType::real}});
+        if (threads > 0) {
+          layer.writeAll(GisKind::polyline, count, lineOf);
+        } else {
+          for (std::size_t i = 0; i < count; ++i) {
+            GIS_OBJECT_TYPE object;
+            GisRecord record;
+            if (lineOf(i, object, record)) layer.write(GisKind::polyline, object.points, record);
+          }
+        }
+        layer.close();
+      });
+      EXPECT_EQ(result.status, 0) << result.output;
+      messages = result.output;
+      std::string bytes;
+      for (const char* file : {"a.mif", "a.mid", "a_L.shp", "a_L.shx", "a_L.dbf", "a_L.cpg"})
+        bytes += folder.read(file);
+      return bytes;
+    };
+    std::string messages, others;
+    const std::string bytes = written(0, messages);
+    EXPECT_NE(messages.find("no number"), std::string::npos);
+    for (const int threads : {1, 3, 8}) {
+      EXPECT_TRUE(written(threads, others) == bytes) << name << threads;
+      EXPECT_EQ(others, messages) << name << threads;
     }
   }
 }
