@@ -66,6 +66,11 @@ std::string pathBaseName(std::string_view path) {
   return std::string(dot == 0 && start > 0 ? name : name.substr(0, dot));
 }
 
+std::string pathBaseNameBeforeLastUnderscore(std::string_view path) {
+  const std::string name = pathBaseName(path);
+  return name.substr(0, name.rfind('_'));
+}
+
 std::string pathAfterLastUnderscore(std::string_view path) {
   const std::string name = pathBaseName(path);
   const std::size_t underscore = name.rfind('_');
@@ -184,6 +189,14 @@ bool pathCopyTreeName(std::string& path) {
     return true;
   }
   return false;
+}
+
+std::string pathUpLevels(std::string_view path, int levels) {
+  std::string steps = pathWithSeparator(pathNativeSeparators(path));
+  for (int level = 0; level < levels; ++level) steps += "../";
+  std::error_code failure;
+  const fs::path full = fs::absolute(steps, failure);
+  return failure ? pathWithSeparator(path) : full.lexically_normal().string();
 }
 
 std::string pathCanonical(std::string_view path) {

@@ -20,6 +20,7 @@ std::string pathExtensionKeepCase(std::string_view path);
 std::string pathStripExtension(std::string_view path);
 std::string withExtension(std::string_view path, std::string_view extension);  // adds a missing one
 std::string pathBaseName(std::string_view path);
+std::string pathBaseNameBeforeLastUnderscore(std::string_view path);
 std::string pathAfterLastUnderscore(std::string_view path);
 std::string pathBeforeLastUnderscore(std::string_view path);
 
@@ -39,6 +40,7 @@ std::string asFileName(std::string_view value);
 std::string asFileBelow(std::string_view value);
 void pathSetDrive(std::string& path, std::string_view drive);
 bool pathCopyTreeName(std::string& path);
+std::string pathUpLevels(std::string_view path, int levels);
 // The same text for every name that leads to one file, which needn't exist.
 std::string pathCanonical(std::string_view path);
 

@@ -1,5 +1,6 @@
 #include "common/gpkg/catalogue.h"
 
+#include "common/text/clock.h"
 #include "common/text/text.h"
 
 namespace vortan {
@@ -7,6 +8,14 @@ namespace {
 
 std::unique_ptr<GPKG_TABLE> open(const DataName& name) {
   return gpkgOpenTable(name, {}, LayerMode::input, GPKG_KIND::any);
+}
+
+std::unique_ptr<GPKG_TABLE> openIfThere(const DataName& name) {
+  try {
+    return open(name);
+  } catch (const GpkgError&) {
+    return nullptr;
+  }
 }
 
 bool isLayer(std::string_view table) {
@@ -25,6 +34,16 @@ std::vector<std::string> gpkgListLayers(const std::string& database) {
     return names;
   } catch (const SqliteError&) {
     return {};
+  }
+}
+
+bool gpkgTableExists(const std::string& database, std::string_view table) {
+  try {
+    const auto file = gpkgDatabase(database);
+    file->beginReading();
+    return file->connection().tableExists(table);
+  } catch (const SqliteError&) {
+    return false;
   }
 }
 
@@ -53,11 +72,28 @@ GPKG_SRS gpkgReadProjection(const GPKG_TABLE& table) {
 GPKG_SRS gpkgReadProjection(const DataName& name) { return gpkgReadProjection(*open(name)); }
 
 GPKG_KIND gpkgTableDataType(const DataName& name) {
-  try {
-    return open(name)->isRaster ? GPKG_KIND::raster : GPKG_KIND::features;
-  } catch (const GpkgError&) {
-    return GPKG_KIND::any;
-  }
+  const auto table = openIfThere(name);
+  return !table ? GPKG_KIND::any : table->isRaster ? GPKG_KIND::raster : GPKG_KIND::features;
+}
+
+std::optional<Box> gpkgReadExtent(const DataName& name) {
+  const auto table = openIfThere(name);
+  if (!table) return std::nullopt;
+  SQLITE_STATEMENT rows(table->connection(),
+                        "SELECT min_x, max_x, min_y, max_y FROM gpkg_contents "
+                        "WHERE table_name = ? AND min_x IS NOT NULL");
+  rows.bind(1, table->name);
+  if (!rows.step()) return std::nullopt;
+  return Box{rows.real(0), rows.real(1), rows.real(2), rows.real(3)};
+}
+
+std::int64_t gpkgLastChange(const DataName& name) {
+  std::int64_t seconds = -1;
+  if (const auto table = openIfThere(name))
+    UTC2Seconds(table->connection().queryText(
+                    "SELECT last_change FROM gpkg_contents WHERE table_name = ?", table->name),
+                seconds);
+  return seconds;
 }
 
 }  // namespace vortan

@@ -1,7 +1,10 @@
 // Questions about a GeoPackage that need none of its features.
 #pragma once
 
+#include <cstdint>
+#include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "common/files/data_name.h"
@@ -13,11 +16,15 @@ namespace vortan {
 // The tables of a file that may be layers; none when it can't be opened.
 std::vector<std::string> gpkgListLayers(const std::string& database);
 
+bool gpkgTableExists(const std::string& database, std::string_view table);
+
 // The system of a layer or grid: "undefined" when the file names none. Throws GpkgError.
 GPKG_SRS gpkgReadProjection(const DataName& name);
 GPKG_SRS gpkgReadProjection(const GPKG_TABLE& table);
 
-// `any` when the table can't be opened.
+// The others have no answer when the table can't be opened.
 GPKG_KIND gpkgTableDataType(const DataName& name);
+std::optional<Box> gpkgReadExtent(const DataName& name);
+std::int64_t gpkgLastChange(const DataName& name);  // seconds since 1970, or -1
 
 }  // namespace vortan

@@ -16,6 +16,9 @@ int daysFromYearZero(int date) {
   return date / 1000 * 365 + leapYearsBefore(date / 1000) + date % 1000;
 }
 
+// A year with two digits as one of a century in which each fourth year is a leap year.
+int withCentury(int year) { return year < 100 ? year + 2000 : year; }
+
 }  // namespace
 
 bool isLeapYear(int year) { return year % 4 == 0 && (year % 100 != 0 || year % 400 == 0); }
@@ -35,11 +38,30 @@ double hoursSince1900(const DateRecord& date) {
   return days * 24.0 + date.hour + date.minute / 60.0 + date.second / 3600.0;
 }
 
+bool julianLeapYear(int year) { return isLeapYear(withCentury(year)); }
+
 int julianDayNumber(int date) { return date < 2000 ? date % 1000 : daysFromYearZero(date) - 366; }
 
 float julianSecondsBetween(int date1, float seconds1, int date2, float seconds2) {
   const int days = daysFromYearZero(date2) - daysFromYearZero(date1);
   return static_cast<float>(days) * 86400.0f + (seconds2 - seconds1);
+}
+
+void splitJulianDateTime(int date, double seconds, DateRecord& result) {
+  const int year = date / 1000;
+  result.year = year < 100 ? year + 1900 : year;
+  int day = date % 1000;
+  int month = 1;
+  while (month <= 12 && day > daysInMonth(month, withCentury(year)))
+    day -= daysInMonth(month++, withCentury(year));
+  if (month <= 12) {
+    result.month = month;
+    result.day = day;
+  }
+  result.hour = static_cast<int>(seconds / 3600 + 0.0001f);
+  const int rest = static_cast<int>(seconds - 3600.0f * static_cast<float>(result.hour) + 0.01f);
+  result.minute = rest / 60;
+  result.second = rest % 60;
 }
 
 }  // namespace vortan

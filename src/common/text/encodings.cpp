@@ -71,6 +71,8 @@ std::string strLatin1ToUtf8(std::string_view text) {
   return result;
 }
 
+std::string strUtf8ToLocal(std::string_view text) { return strLatin1ToUtf8(text); }
+
 void windowsLatin1ToUtf8(std::string& text) {
   if (!strHasNonAscii(text) || isUtf8(text)) return;
   std::string result;

@@ -16,4 +16,7 @@ bool fitsWindowsLatin1(std::string_view text);
 // Characters that the code page lacks become "?".
 void utf8ToWindowsLatin1(std::string& text);
 
+// UTF-8 in the local 8-bit code page; here that is UTF-8 itself, so valid text passes unchanged.
+std::string strUtf8ToLocal(std::string_view text);
+
 }  // namespace vortan

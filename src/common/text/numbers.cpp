@@ -60,6 +60,19 @@ bool readOne(std::string_view text, Value& value) {
   return true;
 }
 
+template <typename Value>
+bool csvField(std::string_view text, int number, Value& value) {
+  value = 0;
+  for (; number > 1; --number) {
+    const std::size_t comma = text.find(',');
+    if (comma == std::string_view::npos) return false;
+    text.remove_prefix(comma + 1);
+  }
+  const std::optional<Value> found = wholeNumber<Value>(text.substr(0, text.find(',')));
+  value = found.value_or(Value{});
+  return found.has_value();
+}
+
 }  // namespace
 
 std::string strFromInt(std::int64_t value) {
@@ -85,6 +98,11 @@ std::string strFromDouble(double value) { return textByMagnitude(value, fineRows
 std::string strFromRealDp(float value, int decimals) { return fixedText(value, decimals); }
 std::string strFromDoubleDp(double value, int decimals) { return fixedText(value, decimals); }
 
+// The zeros of a negative value stand before its sign: "0-1.50".
+std::string strFromRealPadded(float value, int decimals, int width) {
+  return strPadLeft(fixedText(value, decimals), std::min(width, usualWidth), '0');
+}
+
 std::string shortestText(float value) { return shortest(value); }
 std::string shortestText(double value) { return shortest(value); }
 
@@ -107,6 +125,13 @@ template std::optional<std::int64_t> wholeNumber(std::string_view text);
 template std::optional<float> wholeNumber(std::string_view text);
 template std::optional<double> wholeNumber(std::string_view text);
 
+bool strCsvFieldReal(std::string_view text, int number, float& value) {
+  return csvField(text, number, value);
+}
+bool strCsvFieldInt(std::string_view text, int number, int& value) {
+  return csvField(text, number, value);
+}
+
 bool strLooksNumeric(std::string_view text) {
   text = strTrim(text);
   return text.empty() || isDigit(text[0]) || text[0] == '-' || text[0] == '.';
@@ -115,6 +140,13 @@ bool strLooksNumeric(std::string_view text) {
 bool strIsDigits(std::string_view text) {
   text = strTrim(text);
   return !text.empty() && std::all_of(text.begin(), text.end(), isDigit);
+}
+
+bool is_number_text(std::string_view text) {
+  text = strTrim(text);
+  const auto points = std::ranges::count(text, '.');
+  return points <= 1 && std::ssize(text) > points &&
+         std::ranges::all_of(text, [](char c) { return c == '.' || isDigit(c); });
 }
 
 int strCountNumbers(std::string_view line) {

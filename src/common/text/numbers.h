@@ -12,13 +12,18 @@
 namespace vortan {
 
 std::string strFromInt(std::int64_t value);
+inline std::string strFromInt8(std::int64_t value) { return strFromInt(value); }
 std::string strFromIntPadded(std::int64_t value, int width);  // leading zeros, 20 digits at most
+inline std::string strFromInt8Padded(std::int64_t value, int width) {
+  return strFromIntPadded(value, width);
+}
 // Decimals by magnitude, trailing zeros cut, the point stays: "12.", "0.25".
 std::string strFromReal(float value);      // about 4 digits
 std::string strFromRealFine(float value);  // about 10 digits
 std::string strFromDouble(double value);   // about 10 digits
 std::string strFromRealDp(float value, int decimals);
 std::string strFromDoubleDp(double value, int decimals);
+std::string strFromRealPadded(float value, int decimals, int width);
 // The shortest text that reads back as the same number, with an exponent below 0.0001 and from
 // 1e16.
 std::string shortestText(float value);
@@ -32,9 +37,13 @@ bool strReadDouble(std::string_view text, double& value);
 // The number that the whole text is, but for blanks around it. Nothing for infinity and NaN.
 template <typename Number>
 std::optional<Number> wholeNumber(std::string_view text);
+// Field n of a comma-separated text; false and 0 when it is missing, blank or no number.
+bool strCsvFieldReal(std::string_view text, int number, float& value);
+bool strCsvFieldInt(std::string_view text, int number, int& value);
 
 bool strLooksNumeric(std::string_view text);
 bool strIsDigits(std::string_view text);
+bool is_number_text(std::string_view text);  // "12", "12.5", ".5": no sign, no exponent
 // Values in a line; negative when a character that belongs to no number stopped the count.
 int strCountNumbers(std::string_view line);
 

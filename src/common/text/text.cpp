@@ -151,6 +151,13 @@ std::string strTabsToBlanks(std::string_view text) {
   return converted(text, [](char c) { return isTab(c) ? ' ' : c; });
 }
 
+std::string strCollapseBlanks(std::string_view text) {
+  std::string result(strTrimRight(text));
+  const auto bothBlank = [](char a, char b) { return isBlank(a) && isBlank(b); };
+  result.erase(std::unique(result.begin(), result.end(), bothBlank), result.end());
+  return result;
+}
+
 std::string strBlanksToUnderscores(std::string_view text) {
   const std::string result = converted(text, [](char c) { return isBlank(c) ? '_' : c; });
   return result.empty() ? "Blank" : result;
@@ -247,6 +254,24 @@ int strFindUnquotedComma(std::string_view text) {
   return 0;
 }
 
+void strPopWord(std::string& word, std::string& text) {
+  const std::string_view all = strTrim(text);
+  bool quoted = false;
+  std::size_t end = 0;
+  for (; end < all.size() && (quoted || !isBlank(all[end])); ++end) {
+    if (!isQuote(all[end])) continue;
+    const bool doubled = quoted && end + 1 < all.size() && all[end + 1] == all[end];
+    if (doubled)
+      ++end;
+    else
+      quoted = !quoted;
+  }
+  std::string first(strTrim(strRemoveQuotes(all.substr(0, end))));
+  std::string rest(strTrim(all.substr(std::min(end, all.size()))));
+  word = std::move(first);
+  text = std::move(rest);
+}
+
 std::string strReplaceNoCase(std::string_view text, std::string_view pattern,
                              std::string_view replacement) {
   pattern = strTrimRight(pattern);
@@ -280,6 +305,12 @@ std::string strRight(std::string_view text, int length) {
   text = strTrimRight(text);
   const std::size_t count = std::min(static_cast<std::size_t>(std::max(length, 0)), text.size());
   return std::string(text.substr(text.size() - count));
+}
+
+std::string strReplaceTail(std::string_view text, int count, std::string_view tail) {
+  text = strTrimRight(text);
+  const std::size_t removed = static_cast<std::size_t>(std::max(count, 0));
+  return joined(text.substr(0, text.size() - std::min(removed, text.size())), strTrimRight(tail));
 }
 
 std::string strPadLeft(std::string_view text, int length, char fill) {

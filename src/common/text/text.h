@@ -48,6 +48,7 @@ std::string strRemoveQuotes(std::string_view text);
 std::string strRemoveBlanks(std::string_view text);
 std::string strRemoveTabs(std::string_view text);
 std::string strTabsToBlanks(std::string_view text);
+std::string strCollapseBlanks(std::string_view text);
 std::string strBlanksToUnderscores(std::string_view text);
 std::string strToIdentifier(std::string_view text);
 // Replacement '\0' drops the characters instead.
@@ -64,6 +65,7 @@ bool strSplitAt(std::string_view text, std::string_view separator, std::string& 
                 std::string& after);
 std::string_view strAfter(std::string_view text, std::string_view separator);
 int strFindUnquotedComma(std::string_view text);
+void strPopWord(std::string& word, std::string& text);
 
 // Replacement and fixed lengths.
 std::string strReplaceNoCase(std::string_view text, std::string_view pattern,
@@ -72,6 +74,7 @@ std::string strReplaceAllNoCase(std::string_view text, std::string_view pattern,
                                 std::string_view replacement);
 std::string strLeft(std::string_view text, int length);
 std::string strRight(std::string_view text, int length);
+std::string strReplaceTail(std::string_view text, int count, std::string_view tail);
 std::string strPadLeft(std::string_view text, int length, char fill);
 
 }  // namespace vortan

@@ -7,10 +7,10 @@
 #include "common/files/paths.h"
 #include "common/files/run.h"
 #include "common/messages/messages.h"
+#include "common/text/encodings.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
-#include "library/text/text.h"
 
 namespace vortan {
 

@@ -9,7 +9,6 @@
 #include "common/text/encodings.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
-#include "library/text/text.h"
 
 namespace vortan {
 namespace {

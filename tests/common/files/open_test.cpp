@@ -212,7 +212,7 @@ TEST(Open, KeepsCopiesAndListsOfItsFiles) {
   const std::string below = "copy" + folder.path();
   EXPECT_EQ(folder.read(below + "/a.flt"), "cells");
   EXPECT_EQ(folder.read(below + "/a.HDR"), "header");
-  EXPECT_TRUE(folder.has("copy" + pathCanonical(folder.path("../out.txt"))));
+  EXPECT_TRUE(folder.has("copy" + pathUpLevels(folder.path(), 1) + "out.txt"));
   EXPECT_EQ(folder.read("list.txt"), folder.path("a.flt") + "\n../out.txt\n");
 }
 

@@ -34,6 +34,7 @@ TEST(Paths, AreSplit) {
       {pathAfterLastUnderscore, "r_1/run.asc", ""},
       {pathBeforeLastUnderscore, "r/Run_A_h.asc", "r/Run_A"},
       {pathBeforeLastUnderscore, "r_1/run.asc", "r_1/run"},
+      {pathBaseNameBeforeLastUnderscore, "r/Run_A_h.asc", "Run_A"},
       {pathStripTrailingSeparator, "a/b/", "a/b"},
       {pathStripTrailingSeparator, "name", ""},
   };
@@ -84,6 +85,7 @@ TEST(Paths, RelateToEachOther) {
   EXPECT_TRUE(pathSame("C:\\A", "c:/a/"));
   EXPECT_TRUE(pathSame("a.txt", "A.TXT"));
   EXPECT_FALSE(pathSame("a.txt", "a.txt2"));
+  EXPECT_EQ(pathUpLevels("/a/b/c", 2), "/a/");
 
   std::string drive = "d:\\m\\x.csv";
   EXPECT_FALSE(pathCopyTreeName(drive));

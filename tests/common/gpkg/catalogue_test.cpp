@@ -33,6 +33,18 @@ TEST(GpkgCatalogue, AnswersFromTheTablesOfTheFile) {
   EXPECT_EQ(gpkgTableDataType(file + " >> roads"), GPKG_KIND::features);
   EXPECT_EQ(gpkgTableDataType(file + " >> depth"), GPKG_KIND::raster);
   EXPECT_EQ(gpkgTableDataType("roads.shp"), GPKG_KIND::any);
+
+  EXPECT_TRUE(gpkgTableExists(file, "ROADS"));
+  EXPECT_FALSE(gpkgTableExists(file, "depth"));
+  EXPECT_FALSE(gpkgTableExists(folder.path("missing.gpkg"), "roads"));
+
+  const auto extent = gpkgReadExtent(file + " >> depth");
+  ASSERT_TRUE(extent);
+  EXPECT_EQ(extent->minX, 1);
+  EXPECT_EQ(extent->maxX, 3);
+  EXPECT_EQ(extent->minY, 2);
+  EXPECT_EQ(extent->maxY, 4);
+  EXPECT_GT(gpkgLastChange(file + " >> depth"), 0);
 }
 
 TEST(GpkgCatalogue, ReadsASystemFromFiveParts) {

@@ -139,8 +139,10 @@ TEST(Numbers, DecimalsByMagnitude) {
       {strFromRealDp(2.5f, 3), "2.500"},
       {strFromDoubleDp(12345678901234568.0, 3), "1.2345678901234568e+16"},
       {strFromDoubleDp(123456, 15), "123456"},
+      {strFromRealPadded(1.5f, 2, 6), "001.50"},
+      {strFromRealPadded(-1.5f, 2, 6), "0-1.50"},
       {strFromInt(INT32_MIN), "-2147483648"},
-      {strFromInt(INT64_MIN), "-9223372036854775808"},
+      {strFromInt8(INT64_MIN), "-9223372036854775808"},
       {strFromIntPadded(42, 5), "00042"},
       {strFromIntPadded(42, 25), "00000000000000000042"},
       {strFromIntPadded(-42, 5), "-42"},
@@ -182,11 +184,34 @@ TEST(Numbers, ATextThatIsANumber) {
   EXPECT_EQ(wholeNumber<float>("1e39"), std::nullopt);
 }
 
+TEST(Numbers, FieldsOfALine) {
+  const struct {
+    int number;
+    bool good;
+    float expected;
+  } cases[] = {{0, true, 1.5f}, {1, true, 1.5f}, {2, true, 2},    {3, false, 0},
+               {4, false, 0},   {5, false, 0},   {6, true, 1000}, {7, false, 0}};
+  for (const auto& c : cases) {
+    float value = -1;
+    EXPECT_EQ(strCsvFieldReal("1.5,2,abc,,1 2, 1e3 ", c.number, value), c.good) << c.number;
+    EXPECT_EQ(value, c.expected) << c.number;
+  }
+  int whole = -1;
+  EXPECT_TRUE(strCsvFieldInt("a, 2", 2, whole));
+  EXPECT_EQ(whole, 2);
+  EXPECT_FALSE(strCsvFieldInt("1.5", 1, whole));
+  EXPECT_EQ(whole, 0);
+}
+
 TEST(Numbers, Tests) {
   EXPECT_TRUE(strLooksNumeric("   .5") && strLooksNumeric("") && strLooksNumeric("-x"));
   EXPECT_FALSE(strLooksNumeric("+5"));
   EXPECT_TRUE(strIsDigits(" 0042 "));
   EXPECT_FALSE(strIsDigits("4 2") || strIsDigits(" "));
+  for (const std::string_view text : {"12.5", ".5", "7.", " 12 "})
+    EXPECT_TRUE(is_number_text(text)) << text;
+  for (const std::string_view text : {"1e3", "-2", ".", "", "1.2.3", "1 2"})
+    EXPECT_FALSE(is_number_text(text)) << text;
   const struct {
     std::string_view line;
     int expected;

@@ -67,6 +67,7 @@ TEST(Text, Cleaning) {
       {strRemoveBlanks(" a b "), "ab"},
       {strRemoveTabs("a\tb\t"), "ab"},
       {strTabsToBlanks("a\tb\t"), "a b"},
+      {strCollapseBlanks("  a   b  "), " a b"},
       {strBlanksToUnderscores(" a b "), "_a_b"},
       {strBlanksToUnderscores("  "), "Blank"},
       {strToIdentifier("1 a-b_"), "1ab_"},
@@ -117,6 +118,17 @@ TEST(Text, QuotedParts) {
   EXPECT_EQ(strFindUnquotedComma("\"a\"\",\",b"), 7);
   EXPECT_EQ(strFindUnquotedComma("\"it's, \",b"), 9);
   EXPECT_EQ(strFindUnquotedComma("'open, b"), 0);
+
+  std::string word, text = "  'my  file' rest of it";
+  strPopWord(word, text);
+  EXPECT_EQ(word + "|" + text, "my  file|rest of it");
+  strPopWord(word, text);
+  EXPECT_EQ(word + "|" + text, "rest|of it");
+  text = "last";
+  strPopWord(word, text);
+  EXPECT_EQ(word + "|" + text, "last|");
+  strPopWord(word, text);
+  EXPECT_EQ(word + "|" + text, "|");
 }
 
 TEST(Text, Replacement) {
@@ -134,6 +146,8 @@ TEST(Text, Replacement) {
       {strLeft("abc", 9), "abc"},
       {strRight("abc  ", 2), "bc"},
       {strRight("abc", 9), "abc"},
+      {strReplaceTail("name.mif ", 3, "mid"), "name.mid"},
+      {strReplaceTail("if", 3, "mid"), "mid"},
       {strPadLeft("42", 5, '0'), "00042"},
       {strPadLeft("123456", 5, '0'), "123456"},
   };

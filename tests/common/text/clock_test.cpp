@@ -1,4 +1,4 @@
-#include "library/text/clock.h"
+#include "common/text/clock.h"
 
 #include <gtest/gtest.h>
 
