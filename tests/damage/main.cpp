@@ -9,6 +9,7 @@
 #include <fcntl.h>
 #include <signal.h>
 #include <sys/mman.h>
+#include <sys/prctl.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -184,6 +185,7 @@ const Case& writeRound(const std::vector<Case>& cases, unsigned round, const fs:
 // The worker's life: it ends after so many rounds, as memory that a run has lost adds up.
 [[noreturn]] void work(const std::vector<Case>& cases, std::atomic<unsigned>& round,
                        const fs::path& folder) {
+  prctl(PR_SET_PDEATHSIG, SIGKILL);  // a run that hangs must not outlive the parent
   const int log = open((folder / "log").c_str(), O_RDWR | O_CREAT | O_APPEND, 0600);
   dup2(log, STDOUT_FILENO);
   dup2(log, STDERR_FILENO);
