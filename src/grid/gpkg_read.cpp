@@ -88,14 +88,14 @@ class GpkgReader : public GridReader {
   std::vector<GridLayer> layers() override {
     std::vector<GridLayer> grids;
     for (const std::string& name : gpkgListLayers(file_))
-      if (gpkgTableDataType(DataName(file_, name).text()) == GPKG_KIND::raster)
+      if (gpkgTableDataType(DataName(file_, name).text()) == GpkgKind::raster)
         grids.push_back({.name = name});
     return grids;
   }
 
   GridHeader readHeader(const GridLayer& layer) override {
     table_ =
-        gpkgOpenTable(DataName(file_, layer.name).text(), {}, LayerMode::input, GPKG_KIND::raster);
+        gpkgOpenTable(DataName(file_, layer.name).text(), {}, LayerMode::input, GpkgKind::raster);
     header_ = {};
     header_.projection = {gpkgProjection(gpkgReadProjection(*table_))};
     advice_ = adviseCopy(

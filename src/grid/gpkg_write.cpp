@@ -176,8 +176,8 @@ class GpkgWriter : public GridWriter {
 
   void write(const GridHeader& header, const GridLayer& layer, std::span<const float> cells,
              const GRID_PARAMS_TYPE&) override {
-    tables_.push_back(gpkgOpenTable(DataName(file_, layer.name).text(), {}, LayerMode::output,
-                                    GPKG_KIND::raster));
+    tables_.push_back(
+        gpkgOpenTable(DataName(file_, layer.name).text(), {}, LayerMode::output, GpkgKind::raster));
     GPKG_TABLE& table = *tables_.back();
     gpkgGridWriteHeader(table, header);
     gpkgStep("ERROR 0636 - Writing tile data for grid - ", table,

@@ -82,7 +82,7 @@ Real crossingAt(PointOf<Real> a, PointOf<Real> b, Real y) {
 // A point on a side that faces left or down is outside, one on a side that faces right or up is
 // inside.
 template <typename Real>
-bool inside_polygon_half_open(PointOf<Real> p, const PolygonOf<Real>& polygon) {
+bool insidePolygonHalfOpen(PointOf<Real> p, const PolygonOf<Real>& polygon) {
   bool inside = false;
   for (std::size_t r = 0; r < polygon.ringCount(); ++r) {
     const auto ring = polygon.ring(r);
@@ -99,7 +99,7 @@ std::size_t points_inside_polygon(std::span<const PointOf<Real>> points,
                                   const PolygonOf<Real>& polygon, std::span<char> flags) {
   std::size_t count = 0;
   for (std::size_t i = 0; i < points.size(); ++i)
-    count += static_cast<std::size_t>(flags[i] = inside_polygon_half_open(points[i], polygon));
+    count += static_cast<std::size_t>(flags[i] = insidePolygonHalfOpen(points[i], polygon));
   return count;
 }
 

@@ -7,7 +7,7 @@ namespace vortan {
 namespace {
 
 std::unique_ptr<GPKG_TABLE> open(const DataName& name) {
-  return gpkgOpenTable(name, {}, LayerMode::input, GPKG_KIND::any);
+  return gpkgOpenTable(name, {}, LayerMode::input, GpkgKind::any);
 }
 
 std::unique_ptr<GPKG_TABLE> openIfThere(const DataName& name) {
@@ -71,9 +71,9 @@ GPKG_SRS gpkgReadProjection(const GPKG_TABLE& table) {
 
 GPKG_SRS gpkgReadProjection(const DataName& name) { return gpkgReadProjection(*open(name)); }
 
-GPKG_KIND gpkgTableDataType(const DataName& name) {
+GpkgKind gpkgTableDataType(const DataName& name) {
   const auto table = openIfThere(name);
-  return !table ? GPKG_KIND::any : table->isRaster ? GPKG_KIND::raster : GPKG_KIND::features;
+  return !table ? GpkgKind::any : table->isRaster ? GpkgKind::raster : GpkgKind::features;
 }
 
 std::optional<Box> gpkgReadExtent(const DataName& name) {

@@ -23,7 +23,7 @@ GPKG_SRS gpkgReadProjection(const DataName& name);
 GPKG_SRS gpkgReadProjection(const GPKG_TABLE& table);
 
 // The others have no answer when the table can't be opened.
-GPKG_KIND gpkgTableDataType(const DataName& name);
+GpkgKind gpkgTableDataType(const DataName& name);
 std::optional<Box> gpkgReadExtent(const DataName& name);
 std::int64_t gpkgLastChange(const DataName& name);  // seconds since 1970, or -1
 

@@ -29,7 +29,7 @@ class BlobWriter {
     blob_.insert(blob_.end(), bytes, bytes + sizeof value);
   }
   void putCount(std::size_t count) { put(static_cast<std::uint32_t>(count)); }
-  void beginGeometry(GPKG_TYPE type) {
+  void beginGeometry(GpkgType type) {
     put(machineOrderCode);
     put(static_cast<std::uint32_t>(type));
   }
@@ -46,7 +46,7 @@ class BlobWriter {
   std::vector<std::byte>& blob_;
 };
 
-GPKG_TYPE putRegion(BlobWriter& writer, const GIS_OBJECT_TYPE& object) {
+GpkgType putRegion(BlobWriter& writer, const GIS_OBJECT_TYPE& object) {
   const std::vector<std::size_t> owners = outerRings(object);
   // Each polygon's rings together, its outer one first.
   std::vector<std::size_t> order(owners.size());
@@ -62,49 +62,49 @@ GPKG_TYPE putRegion(BlobWriter& writer, const GIS_OBJECT_TYPE& object) {
 
   const bool isMulti = polygonEnd(0) < order.size();
   if (isMulti) {
-    writer.beginGeometry(GPKG_TYPE::multiPolygon);
+    writer.beginGeometry(GpkgType::multiPolygon);
     std::size_t polygons = 0;
     for (std::size_t i = 0; i < owners.size(); ++i) polygons += owners[i] == i;
     writer.putCount(polygons);
   }
   for (std::size_t begin = 0; begin < order.size();) {
     const std::size_t end = polygonEnd(begin);
-    writer.beginGeometry(GPKG_TYPE::polygon);
+    writer.beginGeometry(GpkgType::polygon);
     writer.putCount(end - begin);
     for (; begin < end; ++begin) writer.putPart(object.partPoints(order[begin]));
   }
-  return isMulti ? GPKG_TYPE::multiPolygon : GPKG_TYPE::polygon;
+  return isMulti ? GpkgType::multiPolygon : GpkgType::polygon;
 }
 
-GPKG_TYPE putGeometry(BlobWriter& writer, const GIS_OBJECT_TYPE& object) {
+GpkgType putGeometry(BlobWriter& writer, const GIS_OBJECT_TYPE& object) {
   switch (object.kind) {
     case GisKind::multipoint:
-      writer.beginGeometry(GPKG_TYPE::multiPoint);
+      writer.beginGeometry(GpkgType::multiPoint);
       writer.putCount(object.points.size());
       for (const Point& point : object.points) {
-        writer.beginGeometry(GPKG_TYPE::point);
+        writer.beginGeometry(GpkgType::point);
         writer.put(point);
       }
-      return GPKG_TYPE::multiPoint;
+      return GpkgType::multiPoint;
     case GisKind::line:
     case GisKind::polyline:
-      writer.beginGeometry(GPKG_TYPE::lineString);
+      writer.beginGeometry(GpkgType::lineString);
       writer.putPart(object.points);
-      return GPKG_TYPE::lineString;
+      return GpkgType::lineString;
     case GisKind::multiPolyline:
-      writer.beginGeometry(GPKG_TYPE::multiLineString);
+      writer.beginGeometry(GpkgType::multiLineString);
       writer.putCount(object.partCount());
       for (std::size_t part = 0; part < object.partCount(); ++part) {
-        writer.beginGeometry(GPKG_TYPE::lineString);
+        writer.beginGeometry(GpkgType::lineString);
         writer.putPart(object.partPoints(part));
       }
-      return GPKG_TYPE::multiLineString;
+      return GpkgType::multiLineString;
     case GisKind::region:
       return putRegion(writer, object);
     default:  // a point, or a text's position
-      writer.beginGeometry(GPKG_TYPE::point);
+      writer.beginGeometry(GpkgType::point);
       writer.put(object.points.front());
-      return GPKG_TYPE::point;
+      return GpkgType::point;
   }
 }
 
@@ -211,14 +211,14 @@ GPKG_BLOB_HEADER ParseGpkgBlobHeader(BlobReader& reader) {
 
 // One point, line or polygon. Parts without points are left out. So are those with too few of them
 // and the holes of such a ring; the result is then false.
-bool readSimple(BlobReader& reader, GPKG_TYPE type, GIS_OBJECT_TYPE& object) {
-  if (type == GPKG_TYPE::point) {
+bool readSimple(BlobReader& reader, GpkgType type, GIS_OBJECT_TYPE& object) {
+  if (type == GpkgType::point) {
     reader.takePoints(1, object.points);
     // This is how an empty point is written.
     if (reader.good && std::isnan(object.points.back().x)) object.points.pop_back();
     return true;
   }
-  const bool isPolygon = type == GPKG_TYPE::polygon;
+  const bool isPolygon = type == GpkgType::polygon;
   const std::size_t parts = isPolygon ? reader.next<std::uint32_t>() : 1;
   bool isWhole = true, hasOuterRing = true;
   for (std::size_t part = 0; part < parts && reader.good; ++part) {
@@ -268,8 +268,8 @@ std::string_view gpkgTypeName(int type) {
   return index < std::size(typeNames) ? typeNames[index] : "unknown";
 }
 
-GPKG_TYPE gpkgEncodeGeometry(const GIS_OBJECT_TYPE& object, int srsId, std::vector<std::byte>& blob,
-                             Box& box, Box& extent) {
+GpkgType gpkgEncodeGeometry(const GIS_OBJECT_TYPE& object, int srsId, std::vector<std::byte>& blob,
+                            Box& box, Box& extent) {
   box = {};
   if (object.kind == GisKind::text)
     box.add(object.points.front());  // the others are the corners of the label
@@ -296,8 +296,8 @@ GPKG_TYPE gpkgEncodeGeometry(const GIS_OBJECT_TYPE& object, int srsId, std::vect
   return putGeometry(writer, numbers);
 }
 
-GPKG_DECODED gpkgDecodeGeometry(GPKG_BLOB blob, GIS_OBJECT_TYPE& object) {
-  using Result = GPKG_DECODED::Result;
+GpkgDecoded gpkgDecodeGeometry(GPKG_BLOB blob, GIS_OBJECT_TYPE& object) {
+  using Result = GpkgDecoded::Result;
   object.points.clear();
   object.partStarts.clear();
   BlobReader reader(blob);
@@ -308,7 +308,7 @@ GPKG_DECODED gpkgDecodeGeometry(GPKG_BLOB blob, GIS_OBJECT_TYPE& object) {
 
   bool isWhole = true;
   const bool isMulti = type > 3;
-  const auto memberType = static_cast<GPKG_TYPE>(isMulti ? type - 3 : type);
+  const auto memberType = static_cast<GpkgType>(isMulti ? type - 3 : type);
   const std::size_t members = isMulti ? reader.next<std::uint32_t>() : 1;
   for (std::size_t i = 0; i < members && reader.good; ++i) {
     if (isMulti && reader.beginGeometry() != type - 3) reader.good = false;
@@ -319,8 +319,8 @@ GPKG_DECODED gpkgDecodeGeometry(GPKG_BLOB blob, GIS_OBJECT_TYPE& object) {
   if (object.partStarts.size() == 1) object.partStarts.clear();
   // A geometry of one member is the same as that member.
   const bool isSingle =
-      object.partStarts.empty() && (memberType != GPKG_TYPE::point || object.points.size() == 1);
-  object.kind = kinds[static_cast<std::size_t>(isSingle ? memberType : GPKG_TYPE{type})];
+      object.partStarts.empty() && (memberType != GpkgType::point || object.points.size() == 1);
+  object.kind = kinds[static_cast<std::size_t>(isSingle ? memberType : GpkgType{type})];
   const auto dimensions = reader.type / 1000;
   return {Result::read, type, isWhole, dimensions % 2 == 1, dimensions >= 2};
 }
@@ -343,7 +343,7 @@ bool gpkgBlobBox(GPKG_BLOB blob, Box& box) {
   box = header.box;
   if (header.hasBox) return true;
   GIS_OBJECT_TYPE object;
-  if (gpkgDecodeGeometry(blob, object).result != GPKG_DECODED::Result::read) return false;
+  if (gpkgDecodeGeometry(blob, object).result != GpkgDecoded::Result::read) return false;
   for (const Point& point : object.points) box.add(point);
   return true;
 }

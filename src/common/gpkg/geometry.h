@@ -20,7 +20,7 @@ namespace vortan {
 using GPKG_BLOB = std::span<const std::byte>;
 
 // Types without their forms for Z and M, as numbered in the blob.
-enum class GPKG_TYPE {
+enum class GpkgType {
   geometry,  // any
   point,
   lineString,
@@ -31,17 +31,15 @@ enum class GPKG_TYPE {
 };
 // "POINT", as in the tables of the file. The number may be one of the types that aren't read.
 std::string_view gpkgTypeName(int type);
-inline std::string_view gpkgTypeName(GPKG_TYPE type) {
-  return gpkgTypeName(static_cast<int>(type));
-}
+inline std::string_view gpkgTypeName(GpkgType type) { return gpkgTypeName(static_cast<int>(type)); }
 
 // Writes an object that has a geometry into the blob, whose memory is reused. Rings that lie in no
 // other ring start a polygon; two or more of them make a multi-polygon. Gives the object's box and
 // widens the layer's extent.
-GPKG_TYPE gpkgEncodeGeometry(const GIS_OBJECT_TYPE& object, int srsId, std::vector<std::byte>& blob,
-                             Box& box, Box& extent);
+GpkgType gpkgEncodeGeometry(const GIS_OBJECT_TYPE& object, int srsId, std::vector<std::byte>& blob,
+                            Box& box, Box& extent);
 
-struct GPKG_DECODED {
+struct GpkgDecoded {
   enum class Result { read, empty, invalid, unsupported } result;
   int type = 0;         // the base type; above 6 it is unsupported
   bool isWhole = true;  // else parts with too few points were left out
@@ -49,7 +47,7 @@ struct GPKG_DECODED {
 };
 // Reads the geometry with every part; Z and M are passed over. A geometry of one member becomes
 // that member. Whatever the bytes are, none past their end is read.
-GPKG_DECODED gpkgDecodeGeometry(GPKG_BLOB blob, GIS_OBJECT_TYPE& object);
+GpkgDecoded gpkgDecodeGeometry(GPKG_BLOB blob, GIS_OBJECT_TYPE& object);
 
 // The type as numbered in the blob: 1000 more than the base type with Z, 2000 with M, 3000 with
 // both. 0 when there is no geometry.

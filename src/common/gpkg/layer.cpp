@@ -15,7 +15,7 @@ constexpr int handleCount = 100;
 class GeoPackageInput : public LayerInput {
  public:
   explicit GeoPackageInput(const LayerRequest& request)
-      : reader_(gpkgOpenTable(request.name, {}, LayerMode::input, GPKG_KIND::features)) {}
+      : reader_(gpkgOpenTable(request.name, {}, LayerMode::input, GpkgKind::features)) {}
 
   void readHeader(GisHeader& header) override {
     header.fields = reader_.fields();
@@ -43,7 +43,7 @@ class GeoPackageOutput : public LetterOutputs<FeatureTableWriter> {
     writers_.reserve(request.letters.size());
     for (const char& letter : request.letters)
       writers_.emplace_back(gpkgOpenTable(request.name, std::string_view(&letter, 1),
-                                          LayerMode::output, GPKG_KIND::features),
+                                          LayerMode::output, GpkgKind::features),
                             letter);
   }
 

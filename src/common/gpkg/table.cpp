@@ -32,7 +32,7 @@ void attempt(std::string_view message, Step step, std::string_view hint = {}) {
 // ---- Inputs
 
 std::unique_ptr<GPKG_TABLE> findTable(const std::shared_ptr<GPKG_DATABASE_TYPE>& database,
-                                      std::string_view layer, GPKG_KIND kind) {
+                                      std::string_view layer, GpkgKind kind) {
   const SQLITE_DATABASE& connection = database->connection();
   const std::string& file = database->fileName();
   SQLITE_STATEMENT contents(connection,
@@ -51,10 +51,10 @@ std::unique_ptr<GPKG_TABLE> findTable(const std::shared_ptr<GPKG_DATABASE_TYPE>&
       std::make_unique<GPKG_TABLE>(database, std::string(contents.text(0)), LayerMode::input);
   const std::string type(contents.text(1));
   const bool isCoverage = strEqualNoCase(type, "2d-gridded-coverage");
-  if (kind == GPKG_KIND::raster && !isCoverage)
+  if (kind == GpkgKind::raster && !isCoverage)
     throw GpkgError(joined("ERROR 0636 - ", table->name,
                            " is not a 2d-gridded_coverage (raster) layer: ", file));
-  if (kind == GPKG_KIND::features && !strEqualNoCase(type, "features"))
+  if (kind == GpkgKind::features && !strEqualNoCase(type, "features"))
     throw GpkgError(
         joined("ERROR 0636 - ", table->name, " is not a features (vector) layer: ", file));
   table->isRaster = isCoverage || strEqualNoCase(type, "tiles") || strEqualNoCase(type, "tile");
@@ -88,7 +88,7 @@ void findColumns(GPKG_TABLE& table) {
   table.keyColumn = keyColumnOf(table);
 }
 
-std::unique_ptr<GPKG_TABLE> openInput(const DataName& name, GPKG_KIND kind) {
+std::unique_ptr<GPKG_TABLE> openInput(const DataName& name, GpkgKind kind) {
   const std::string found = findInputFile(name.file());
   const std::string file = found.empty() ? name.file() : found;
   const std::shared_ptr<GPKG_DATABASE_TYPE> database = gpkgDatabase(file);
@@ -101,7 +101,7 @@ std::unique_ptr<GPKG_TABLE> openInput(const DataName& name, GPKG_KIND kind) {
             table = findTable(database, name.layer, kind);
             if (!table->isRaster) findColumns(*table);
           });
-  if (kind != GPKG_KIND::any) noteInput(table->reference());
+  if (kind != GpkgKind::any) noteInput(table->reference());
   return table;
 }
 
@@ -161,7 +161,7 @@ void checkInputs(const GPKG_DATABASE_TYPE& database) {
   }
 }
 
-std::unique_ptr<GPKG_TABLE> openOutput(const DataName& wanted, GPKG_KIND kind) {
+std::unique_ptr<GPKG_TABLE> openOutput(const DataName& wanted, GpkgKind kind) {
   const std::string file = wanted.file();
   if (isReserved(wanted.layer))
     throw GpkgError(joined("ERROR 0636 - ", wanted.layer, " can't be the name of a layer: ", file));
@@ -180,7 +180,7 @@ std::unique_ptr<GPKG_TABLE> openOutput(const DataName& wanted, GPKG_KIND kind) {
           [&] { gpkgWriteDefaultSrs(connection); });
 
   auto table = std::make_unique<GPKG_TABLE>(database, wanted.layer, LayerMode::output);
-  table->isRaster = kind == GPKG_KIND::raster;
+  table->isRaster = kind == GpkgKind::raster;
   return table;
 }
 
@@ -225,7 +225,7 @@ void gpkgReplaceTable(GPKG_TABLE& table) {
 }
 
 std::unique_ptr<GPKG_TABLE> gpkgOpenTable(const DataName& name, std::string_view suffix,
-                                          LayerMode mode, GPKG_KIND kind) {
+                                          LayerMode mode, GpkgKind kind) {
   const bool isInput = mode == LayerMode::input;
   DataName table = gpkgParseLayerReference(name, isInput ? "" : suffix);
   if (table.format() != ".gpkg")

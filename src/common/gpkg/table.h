@@ -12,7 +12,7 @@
 
 namespace vortan {
 
-enum class GPKG_KIND { any, features, raster };
+enum class GpkgKind { any, features, raster };
 
 // One table in use.
 struct GPKG_TABLE {
@@ -39,7 +39,7 @@ struct GPKG_TABLE {
 // caller's to create, with its rows in the tables of metadata.h. Opening an output ends the queries
 // that run in its file: a reader goes on with a new one behind the last key. Throws GpkgError.
 std::unique_ptr<GPKG_TABLE> gpkgOpenTable(const DataName& name, std::string_view suffix,
-                                          LayerMode mode, GPKG_KIND kind);
+                                          LayerMode mode, GpkgKind kind);
 
 // A table is closed when it is complete. The last output to be closed keeps what was written to the
 // file, with all its tables, unless the run is being given up. Throws GpkgError.

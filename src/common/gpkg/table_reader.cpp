@@ -91,10 +91,10 @@ std::vector<std::string_view> FeatureTableReader::lost() const {
 void FeatureTableReader::reportSkipped() { report("WARNING 0646 - input geometry may be empty"); }
 
 bool FeatureTableReader::decode(GIS_OBJECT_TYPE& object) {
-  using Result = GPKG_DECODED::Result;
+  using Result = GpkgDecoded::Result;
   const GPKG_BLOB blob = query_.blob(1);
-  const GPKG_DECODED decoded =
-      blob.empty() ? GPKG_DECODED{Result::empty} : gpkgDecodeGeometry(blob, object);
+  const GpkgDecoded decoded =
+      blob.empty() ? GpkgDecoded{Result::empty} : gpkgDecodeGeometry(blob, object);
   switch (decoded.result) {
     case Result::read:
       break;

@@ -15,10 +15,8 @@ namespace vortan {
 namespace {
 
 // What a table holds as long as nothing else was written to it.
-GPKG_TYPE usualType(char letter) {
-  return letter == 'P'   ? GPKG_TYPE::point
-         : letter == 'L' ? GPKG_TYPE::lineString
-                         : GPKG_TYPE::polygon;
+GpkgType usualType(char letter) {
+  return letter == 'P' ? GpkgType::point : letter == 'L' ? GpkgType::lineString : GpkgType::polygon;
 }
 
 }  // namespace
@@ -36,10 +34,10 @@ std::vector<SQLITE_COLUMN> FeatureTableWriter::columns() const {
   return columns;
 }
 
-GPKG_TYPE FeatureTableWriter::tableType() const {
+GpkgType FeatureTableWriter::tableType() const {
   if (types_ == 0) return usualType(letter_);
-  return std::has_single_bit(types_) ? static_cast<GPKG_TYPE>(std::countr_zero(types_))
-                                     : GPKG_TYPE::geometry;
+  return std::has_single_bit(types_) ? static_cast<GpkgType>(std::countr_zero(types_))
+                                     : GpkgType::geometry;
 }
 
 void FeatureTableWriter::writeHeader(const GisHeader& header) {
@@ -85,7 +83,7 @@ void FeatureTableWriter::write(const GIS_OBJECT_TYPE& object, const GisRecord& r
   Box box;
   blob_.clear();
   if (const GIS_OBJECT_TYPE& shape = gisUsableParts(object, rest_); !shape.points.empty()) {
-    const GPKG_TYPE type = gpkgEncodeGeometry(shape, table_->srsId, blob_, box, extent_);
+    const GpkgType type = gpkgEncodeGeometry(shape, table_->srsId, blob_, box, extent_);
     types_ |= 1u << static_cast<unsigned>(type);
   }
   gpkgStep("ERROR 0636 - writing attributes to geopackage: ", *table_, [&] {

@@ -37,7 +37,7 @@ class FeatureTableWriter {
 
  private:
   std::vector<SQLITE_COLUMN> columns() const;
-  GPKG_TYPE tableType() const;
+  GpkgType tableType() const;
   void correctDeclaration();
   void buildIndex();
 

@@ -61,8 +61,8 @@ std::size_t count_line_crossings(std::span<const Point> line, const Polygon& oth
 CrossedLine insert_line_crossings(std::span<const Point> line, const Polygon& polygon) {
   CrossedLine result = cross(line, polygon);
   // The two tests differ on the boundary only.
-  result.startsInside = !line.empty() && inside_polygon(line[0], polygon) &&
-                        inside_polygon_half_open(line[0], polygon);
+  result.startsInside =
+      !line.empty() && inside_polygon(line[0], polygon) && insidePolygonHalfOpen(line[0], polygon);
   return result;
 }
 

@@ -23,8 +23,8 @@ bool all_points_inside_polygon(std::span<const PointOf<Real>> points,
 }
 // Points on the boundary are inside as well.
 template <typename Real>
-bool all_points_inside_or_on_polygon(std::span<const PointOf<Real>> points,
-                                     const PolygonOf<Real>& polygon) {
+bool allPointsInsideOrOnPolygon(std::span<const PointOf<Real>> points,
+                                const PolygonOf<Real>& polygon) {
   return std::ranges::all_of(points, [&](auto p) { return inside_or_on_polygon(p, polygon); });
 }
 

@@ -122,7 +122,7 @@ void gisExpectMessageLayers() {
 
 int gisOpenMessageLayer(std::string_view name) {
   if (const DataName layer(name); layer.format() == ".gpkg")
-    gpkgCloseTable(*gpkgOpenTable(layer, "", LayerMode::output, GPKG_KIND::features));
+    gpkgCloseTable(*gpkgOpenTable(layer, "", LayerMode::output, GpkgKind::features));
   const int layer = gisOpenLayer(name, LayerMode::output, "P");
   gisWriteHeader(layer, {.fields = {{"Message", GisFieldType::character, 254},
                                     {"Link", GisFieldType::character, 254}}});

@@ -39,14 +39,14 @@ ResultTime::Kind wantedKind(const CAST_OPTIONS& options) {
   return options.outputTime ? timeFromCode(static_cast<float>(*options.outputTime)).kind : maximum;
 }
 
-XMDF_DATASET openDataset(const XMDF_FILE_TYPE& file, const XMDF_DATASET_TYPE* dataset) {
+XmdfDataset openDataset(const XMDF_FILE_TYPE& file, const XMDF_DATASET_TYPE* dataset) {
   if (!dataset) failRun(joined("ERROR - No dataset of the wanted folder found in ", file.name));
   printLine("\nGetting data from group: ", dataset->path);
   return orFail(joined("ERROR - Unable to open group ", dataset->path, " in ", file.name),
-                [&] { return XMDF_DATASET(file.id, dataset->path); });
+                [&] { return XmdfDataset(file.id, dataset->path); });
 }
 
-MESH_RESULT_TYPE readTimestep(const XMDF_FILE_TYPE& file, const XMDF_DATASET& data,
+MESH_RESULT_TYPE readTimestep(const XMDF_FILE_TYPE& file, const XmdfDataset& data,
                               const XMDF_DATASET_TYPE& dataset, std::size_t timestep) {
   return orFail(joined("ERROR - Reading data of ", dataset.path, " while reading ", file.name),
                 [&] {
@@ -108,14 +108,14 @@ XmdfTime xmdf_find_time(const XMDF_FILE_TYPE& file, const XmdfFolders& datasets,
     failRun("ERROR - Should not be here (extract vector for /times/) ");
   if (wanted == ResultTime::Kind::maximum) return {datasets.maximums};
   if (wanted == ResultTime::Kind::minimum) return {datasets.minimums};
-  const XMDF_DATASET data = openDataset(file, datasets.temporal);
+  const XmdfDataset data = openDataset(file, datasets.temporal);
   return {datasets.temporal,
           xmdf_find_closest_time(xmdf_get_times(*datasets.temporal, data, options.timesInSeconds),
                                  *options.outputTime, options)};
 }
 
 MESH_RESULT_TYPE xmdf_get_data(const XMDF_FILE_TYPE& file, const XmdfTime& time) {
-  const XMDF_DATASET data = openDataset(file, time.dataset);
+  const XmdfDataset data = openDataset(file, time.dataset);
   if (time.dataset->isIn("Times") && data.times().size() != 1)
     failRun("ERROR - Multiple output times exits, expecting 1.");
   return readTimestep(file, data, *time.dataset, time.timestep);
@@ -123,7 +123,7 @@ MESH_RESULT_TYPE xmdf_get_data(const XMDF_FILE_TYPE& file, const XmdfTime& time)
 
 MESH_RESULT_TYPE xmdf_get_temporal_maximum(const XMDF_FILE_TYPE& file,
                                            const XMDF_DATASET_TYPE& dataset) {
-  const XMDF_DATASET data = openDataset(file, &dataset);
+  const XmdfDataset data = openDataset(file, &dataset);
   MaximumDataset maximum;
   for (std::size_t i = 0; i < data.times().size(); ++i)
     dataset_update_maximum(readTimestep(file, data, dataset, i), maximum);
@@ -163,7 +163,7 @@ void xmdf_write_info_file(const XMDF_FILE_TYPE& file) {
                std::ranges::count(file.datasets, isVector, &XMDF_DATASET_TYPE::isVector));
     for (const XMDF_DATASET_TYPE& dataset : file.datasets) {
       if (dataset.isVector != isVector) continue;
-      const XMDF_DATASET data = openDataset(file, &dataset);
+      const XmdfDataset data = openDataset(file, &dataset);
       info->writeLine("\n" + dataset.path);
       writeCount("Num Times", std::ssize(data.times()));
       for (const double time : data.times()) {

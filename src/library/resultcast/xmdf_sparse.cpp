@@ -26,9 +26,9 @@ void checkWholeNumber(double value, std::string_view what) {
 }
 
 Hdf5Id fileType(SparseValues type) {
-  if (type == SparseValues::float32) return xft_memory_type<float>();
-  if (type == SparseValues::float64) return xft_memory_type<double>();
-  return xft_memory_type<std::int32_t>();
+  if (type == SparseValues::float32) return xftMemoryType<float>();
+  if (type == SparseValues::float64) return xftMemoryType<double>();
+  return xftMemoryType<std::int32_t>();
 }
 
 XFTWRAPPER openObject(Hdf5Id location, std::string_view path) {
@@ -55,7 +55,7 @@ void xft_check_sparse_default(Hdf5Id location, const XFT_SPARSE_INFO& info) {
   if (!path.starts_with('/')) fail("Sparse dataset default path must be an absolute path: ", path);
   if (!xft_link_exists(location, path)) fail("Sparse dataset default does not exist: ", path);
   const XFTWRAPPER object = openObject(location, path);
-  const bool isGroup = xft_attribute_exists(object, "Grouptype");
+  const bool isGroup = xftAttributeExists(object, "Grouptype");
   if (info.default_kind == SparseDefault::dataset) {
     if (isGroup)
       fail(
@@ -100,7 +100,7 @@ std::int64_t lengthOf(Hdf5Id location, std::string_view name) {
 // Numbers count from 1.
 std::int64_t appendRows(Hdf5Id group, std::initializer_list<Hdf5Column> columns,
                         std::size_t count = 1) {
-  return static_cast<std::int64_t>(xft_append_rows(group, columns, count)) + 1;
+  return static_cast<std::int64_t>(xftAppendRows(group, columns, count)) + 1;
 }
 
 template <Hdf5Value T>
@@ -141,7 +141,7 @@ XFTWRAPPER xft_create_sparse_dataset(Hdf5Id location, std::string_view path,
   const auto create = [&](std::string_view name, Hdf5Id type, Hdf5Size chunk, int level = 0) {
     xft_create_dataset(group, name, type, {0}, true, {.chunk = {chunk}, .compression = level});
   };
-  const Hdf5Id wholeNumber = xft_memory_type<std::int64_t>(), real = xft_memory_type<double>();
+  const Hdf5Id wholeNumber = xftMemoryType<std::int64_t>(), real = xftMemoryType<double>();
   create("Values", fileType(info.data_type), 8192, compression);
   for (const char* name : {"ChunkStart", "ChunkCount"})
     create(name, wholeNumber, 4096, compression);
@@ -153,7 +153,7 @@ XFTWRAPPER xft_create_sparse_dataset(Hdf5Id location, std::string_view path,
 XFTWRAPPER xft_open_sparse_dataset(Hdf5Id location, std::string_view path) {
   if (!xft_link_exists(location, path)) fail("Sparse dataset does not exist: ", path);
   XFTWRAPPER group = xft_open_group(location, path);
-  if (!xft_attribute_exists(group, "Grouptype")) fail("Not a sparse dataset: ", path);
+  if (!xftAttributeExists(group, "Grouptype")) fail("Not a sparse dataset: ", path);
   xft_read_sparse_info(group);
   return group;
 }
@@ -182,23 +182,23 @@ XFT_SPARSE_INFO xft_read_sparse_info(Hdf5Id group) {
 std::int64_t xft_append_sparse_values(Hdf5Id group, std::span<const double> values) {
   if (xft_read_int_attribute(group, "SparseDataType") == static_cast<int>(SparseValues::int32))
     for (const double value : values) checkWholeNumber(value, "value");
-  return appendRows(group, {xft_column("Values", values.data())}, values.size());
+  return appendRows(group, {xftColumn("Values", values.data())}, values.size());
 }
 
 std::int64_t xft_append_sparse_chunks(Hdf5Id group, std::span<const std::int64_t> starts,
                                       std::span<const std::int64_t> counts) {
   if (starts.size() != counts.size()) fail("Sparse dataset runs need a start and a length each");
   return appendRows(
-      group, {xft_column("ChunkStart", starts.data()), xft_column("ChunkCount", counts.data())},
+      group, {xftColumn("ChunkStart", starts.data()), xftColumn("ChunkCount", counts.data())},
       starts.size());
 }
 
 std::int64_t xft_append_sparse_timestep(Hdf5Id group, const SparseTimestep& timestep) {
   const std::int64_t number = appendRows(
-      group, {xft_column("FirstChunk", &timestep.firstChunk),
-              xft_column("NumChunks", &timestep.chunkCount),
-              xft_column("FirstValue", &timestep.firstValue), xft_column("Mins", &timestep.minimum),
-              xft_column("Maxs", &timestep.maximum), xft_column("Times", &timestep.time)});
+      group,
+      {xftColumn("FirstChunk", &timestep.firstChunk), xftColumn("NumChunks", &timestep.chunkCount),
+       xftColumn("FirstValue", &timestep.firstValue), xftColumn("Mins", &timestep.minimum),
+       xftColumn("Maxs", &timestep.maximum), xftColumn("Times", &timestep.time)});
   xft_write_num_times(group, number);
   return number;
 }

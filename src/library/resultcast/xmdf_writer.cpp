@@ -69,8 +69,8 @@ Hdf5Size makeRoom(Hdf5Id group, Hdf5Sizes size, const Hdf5Storage& storage) {
 // From then on the time counts.
 Hdf5Size addTime(Hdf5Id group, double time, const XmdfExtremes& extremes) {
   const Hdf5Size place =
-      xft_append_rows(group, {xft_column("Mins", &extremes.minimum),
-                              xft_column("Maxs", &extremes.maximum), xft_column("Times", &time)});
+      xftAppendRows(group, {xftColumn("Mins", &extremes.minimum),
+                            xftColumn("Maxs", &extremes.maximum), xftColumn("Times", &time)});
   xft_write_num_times(group, static_cast<std::int64_t>(place) + 1);
   return place;
 }

@@ -42,7 +42,7 @@ class GriddedOutput : public ResultOutput {
 
   void write(const MESH_RESULT_TYPE& result) override {
     if (options_.ascOutput) {
-      write_asc_grid(result);
+      writeAscGrid(result);
     } else {
       writeLayer(result);
     }
@@ -97,7 +97,7 @@ class GriddedOutput : public ResultOutput {
     return mayBeLarge && std::ranges::any_of(cells, isLarge) ? 3 : 4;
   }
 
-  void write_asc_grid(const MESH_RESULT_TYPE& result) {
+  void writeAscGrid(const MESH_RESULT_TYPE& result) {
     Grid grid = gridOf(result);
     if (options_.vaFlag) {
       printLine("\nFiltering values >360 for -va option.");

@@ -29,7 +29,7 @@ std::unique_ptr<ResultOutput> openGrids(const OutputContext& context);
 std::unique_ptr<ResultOutput> openText(const OutputContext& context);
 std::unique_ptr<ResultOutput> openProfiles(const OutputContext& context);
 
-void write_world_file(const std::string& tabFile);
+void writeWorldFile(const std::string& tabFile);
 // The mesh itself, as regions and points with their levels.
 void write_mesh_layer(const OutputContext& context, const std::string& name);
 void write_max_depth_layer(const MESH_2DM_TYPE& mesh, const Inundation& inundation,

@@ -191,7 +191,7 @@ void run(const Arguments& arguments) {
   }
   CAST_OPTIONS options = readOptions(arguments);
   if (options.worldFile) {
-    write_world_file(settleInput(options.input));
+    writeWorldFile(settleInput(options.input));
     finishRun(options.batchMode);
   }
   checkGrid(options);

@@ -32,7 +32,7 @@ bool readControlPoint(std::string_view line, ControlPoint& point) {
 
 }  // namespace
 
-void write_world_file(const std::string& tabFile) {
+void writeWorldFile(const std::string& tabFile) {
   constexpr std::string_view problems =
       "Problems creating .wld file - check that .tab file is for a MI georeferenced image.";
   InputText tab(tabFile);

@@ -53,7 +53,7 @@ XMDF_FILE_TYPE::XMDF_FILE_TYPE(const std::string& fileName) : name(fileName) {
   checkTimeOutputs(datasets);
 }
 
-MESH_RESULT_TYPE xmdf_get_data_time(const XMDF_DATASET& data, std::size_t time, std::size_t cells) {
+MESH_RESULT_TYPE xmdf_get_data_time(const XmdfDataset& data, std::size_t time, std::size_t cells) {
   MESH_RESULT_TYPE result;
   result.isVector = data.componentCount() == 2;
   std::vector<float> values(data.valueCount() * data.componentCount());
@@ -68,7 +68,7 @@ MESH_RESULT_TYPE xmdf_get_data_time(const XMDF_DATASET& data, std::size_t time, 
   return result;
 }
 
-std::vector<ResultTime> xmdf_get_times(const XMDF_DATASET_TYPE& dataset, const XMDF_DATASET& data,
+std::vector<ResultTime> xmdf_get_times(const XMDF_DATASET_TYPE& dataset, const XmdfDataset& data,
                                        bool inSeconds) {
   using enum ResultTime::Kind;
   const double unit = timeUnit(inSeconds, data.timeUnits());

@@ -41,11 +41,11 @@ auto orFail(const std::string& message, Action action) {
 
 // The values at the nodes and the active ones of so many cells: all of them, when the dataset
 // doesn't tell. Throws Hdf5Error, so that threads can call it.
-MESH_RESULT_TYPE xmdf_get_data_time(const XMDF_DATASET& data, std::size_t time, std::size_t cells);
+MESH_RESULT_TYPE xmdf_get_data_time(const XmdfDataset& data, std::size_t time, std::size_t cells);
 
 // The folder tells what a dataset's only time is. Several ones are moments, and so is that of an
 // output time, in "Temporal".
-std::vector<ResultTime> xmdf_get_times(const XMDF_DATASET_TYPE& dataset, const XMDF_DATASET& data,
+std::vector<ResultTime> xmdf_get_times(const XMDF_DATASET_TYPE& dataset, const XmdfDataset& data,
                                        bool inSeconds = false);
 // The place of the time that is asked for among these; the run ends when none is near enough.
 std::size_t xmdf_find_closest_time(const std::vector<ResultTime>& times, double wanted,

@@ -205,10 +205,10 @@ class XmdfResults : public MeshResults {
   const MESH_2DM_TYPE& mesh_;
   const XMDF_FILE_TYPE file_;
   const Catalogue selected_;
-  std::size_t number_ = 0;            // of the dataset that is being read
-  std::optional<XMDF_DATASET> data_;  // it
-  std::vector<ResultTime> times_;     // its times
-  std::size_t time_ = 0, end_ = 0;    // the next of its times, and where they end
+  std::size_t number_ = 0;           // of the dataset that is being read
+  std::optional<XmdfDataset> data_;  // it
+  std::vector<ResultTime> times_;    // its times
+  std::size_t time_ = 0, end_ = 0;   // the next of its times, and where they end
   bool hasData_ = false;
   bool isCellCentred_ = false;
   std::future<MESH_RESULT_TYPE> ahead_;  // the next time, unpacked while this one is being written
@@ -233,7 +233,7 @@ Inundation xmdf_find_max_and_inundation(const CAST_OPTIONS& options, const MESH_
         return values;
       }
       printLine("   Found: \"", wanted->path, "\".");
-      const XMDF_DATASET data(file.id, wanted->path);
+      const XmdfDataset data(file.id, wanted->path);
       checkResultSize({".xmdf", data.valueCount(), mesh.elements.size()}, options, mesh);
       values.resize(data.valueCount());
       data.readValues({}, {0, values.size()}, values);

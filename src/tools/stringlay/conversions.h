@@ -32,11 +32,11 @@ std::vector<GisField> sectionPointFields();
 std::vector<GisField> checkFields();
 
 // Strings to lines, and to points where they have heights.
-void convert_12da_to_gis(const D12_STRINGS& strings, const std::string& output);
+void convert_12da_to_gis(const D12Strings& strings, const std::string& output);
 
 // 3D strings to the model's cross-sections: a layer of them (1d_xs), a table for each beside the
 // 12d file, and the points that they are made of.
-void convert_12da_to_xs(const D12_STRINGS& strings, const std::string& output);
+void convert_12da_to_xs(const D12Strings& strings, const std::string& output);
 
 // The same for callers that have nothing but MIF/MID layers. Outputs without a name lie beside the
 // lines, and their model is named after them.

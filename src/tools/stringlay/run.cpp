@@ -132,7 +132,7 @@ void convertFrom12d(const Settings& settings) {
   const D12Use use = settings.toSections    ? D12Use::sections
                      : settings.withHipData ? D12Use::linesWithHipData
                                             : D12Use::lines;
-  const D12_STRINGS strings = readStrings(settings.input, use);
+  const D12Strings strings = readStrings(settings.input, use);
   if (gisSettings().output.empty() && !strings.places.empty()) {
     const Box box = strings.extent();  // one metre more: the line has three decimals
     takeCoordSys(nonEarthCoordSysOf({box.minX - 1, box.maxX + 1, box.minY - 1, box.maxY + 1}));

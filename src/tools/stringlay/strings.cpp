@@ -37,7 +37,7 @@ std::string typeOf(std::string_view header) {
 
 class Reader {
  public:
-  Reader(FileUnit& file, D12Use use, D12_STRINGS& strings)
+  Reader(FileUnit& file, D12Use use, D12Strings& strings)
       : file_(file), use_(use), strings_(strings) {}
 
   void read() {
@@ -158,7 +158,7 @@ class Reader {
 
   FileUnit& file_;
   D12Use use_;
-  D12_STRINGS& strings_;
+  D12Strings& strings_;
   std::string_view line_;
   // Of the string that is being read:
   D12_OBJECT_TYPE string_;
@@ -176,33 +176,33 @@ class Reader {
 
 }  // namespace
 
-bool D12_STRINGS::hasHeight(std::size_t vertex) const {
+bool D12Strings::hasHeight(std::size_t vertex) const {
   return std::abs(heights[vertex] - nullValue) > 0.001;
 }
 
-std::size_t D12_STRINGS::heightCount(const D12_OBJECT_TYPE& object) const {
+std::size_t D12Strings::heightCount(const D12_OBJECT_TYPE& object) const {
   std::size_t count = 0;
   for (std::size_t i = object.begin; i < object.end; ++i) count += hasHeight(i);
   return count;
 }
 
-Box D12_STRINGS::extent() const {
+Box D12Strings::extent() const {
   Box box;
   for (const Point place : places) box.add(place);
   return box;
 }
 
-D12_STRINGS readStrings(const std::string& fileName, D12Use use) {
+D12Strings readStrings(const std::string& fileName, D12Use use) {
   printLine("\nSearching for 12da objects...");
   InputText file(fileName);
-  D12_STRINGS strings = {.fileName = file->name()};
+  D12Strings strings = {.fileName = file->name()};
   Reader(*file, use, strings).read();
   file.close();
   if (strings.objects.empty()) failRun(joined("ERROR - No strings found in ", strings.fileName));
   return strings;
 }
 
-void failWithoutStrings(const D12_STRINGS& strings, std::string_view hint) {
+void failWithoutStrings(const D12Strings& strings, std::string_view hint) {
   failRun(joined("ERROR - No strings to convert in ", strings.fileName), hint);
 }
 

@@ -47,7 +47,7 @@ struct D12_OBJECT_TYPE {
   bool hasLayout() const { return isData2d || isData3d || isHipData; }
 };
 
-struct D12_STRINGS {
+struct D12Strings {
   std::string fileName{};
   double nullValue = -99999;  // the height of what has none
   std::vector<D12_OBJECT_TYPE> objects{};
@@ -63,8 +63,8 @@ struct D12_STRINGS {
   Box extent() const;
 };
 
-D12_STRINGS readStrings(const std::string& fileName, D12Use use);
+D12Strings readStrings(const std::string& fileName, D12Use use);
 // Ends the run where nothing is converted, so that the output of an earlier one stays.
-[[noreturn]] void failWithoutStrings(const D12_STRINGS& strings, std::string_view hint = {});
+[[noreturn]] void failWithoutStrings(const D12Strings& strings, std::string_view hint = {});
 
 }  // namespace vortan::stringlay

@@ -24,7 +24,7 @@ std::vector<GisField> stringFields() {
   return fields;
 }
 
-void convert_12da_to_gis(const D12_STRINGS& strings, const std::string& output) {
+void convert_12da_to_gis(const D12Strings& strings, const std::string& output) {
   printLine("\nConverting .12da breaklines to gis format...");
   FeatureWriter layer(output, "PL", stringFields());
   std::int64_t converted = 0, ignored = 0;

@@ -33,7 +33,7 @@ std::string tableName(std::string_view given) {
 }
 
 // Vertices without a height have no row.
-std::string writeTable(const D12_STRINGS& strings, const D12_OBJECT_TYPE& string,
+std::string writeTable(const D12Strings& strings, const D12_OBJECT_TYPE& string,
                        std::string_view name, const std::string& layer) {
   std::string heading;
   appendQuoted(heading, joined("!", name));
@@ -59,7 +59,7 @@ void ignore(const D12_OBJECT_TYPE& string, std::set<std::string>& kinds) {
   isNew ? warnAndPause(text) : msgWrite(1, text);
 }
 
-void writePoints(const D12_STRINGS& strings, const D12_OBJECT_TYPE& string, std::string_view id,
+void writePoints(const D12Strings& strings, const D12_OBJECT_TYPE& string, std::string_view id,
                  FeatureWriter& layer) {
   std::string_view position = "L";  // the first point is at the left end
   for (std::size_t i = string.begin; i < string.end; ++i) {
@@ -80,7 +80,7 @@ std::vector<GisField> sectionPointFields() {
           {"XS_ID", character, static_cast<int>(longestId)}};
 }
 
-void convert_12da_to_xs(const D12_STRINGS& strings, const std::string& output) {
+void convert_12da_to_xs(const D12Strings& strings, const std::string& output) {
   printLine("\nConverting .12da breaklines to gis format...");
   OutputSet files;
   SectionLayer lines(output, {.hasComments = true});

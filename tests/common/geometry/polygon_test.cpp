@@ -65,7 +65,7 @@ TEST(Polygon, EdgesOfASquare) {
                {{0.5, 0}, true, false},     {{0.5, 1}, false, true}};
   for (const auto& c : cases) {
     EXPECT_EQ(inside_polygon(c.p, Polygon{square}), c.inside) << c.p.x << " " << c.p.y;
-    EXPECT_EQ(inside_polygon_half_open(c.p, Polygon{square}), c.halfOpen) << c.p.x << " " << c.p.y;
+    EXPECT_EQ(insidePolygonHalfOpen(c.p, Polygon{square}), c.halfOpen) << c.p.x << " " << c.p.y;
     const bool touching = c.p.x >= 0 && c.p.x <= 1 && c.p.y >= 0 && c.p.y <= 1;
     EXPECT_EQ(inside_or_on_polygon(c.p, Polygon{square}), touching) << c.p.x << " " << c.p.y;
     EXPECT_EQ(inside_convex_polygon(c.p, std::span(square)), touching) << c.p.x << " " << c.p.y;
@@ -95,7 +95,7 @@ TEST(Polygon, AnswersDontDependOnWhereARingBegins) {
         inside += expected;
         ASSERT_EQ(inside_polygon(p, polygon), expected)
             << "trial " << trial << " " << x << " " << y;
-        ASSERT_EQ(inside_polygon_half_open(p, polygon), expected) << "trial " << trial;
+        ASSERT_EQ(insidePolygonHalfOpen(p, polygon), expected) << "trial " << trial;
         ASSERT_EQ(inside_or_on_polygon(p, polygon), expected) << "trial " << trial;
       }
     }

@@ -30,9 +30,9 @@ TEST(GpkgCatalogue, AnswersFromTheTablesOfTheFile) {
   EXPECT_EQ(srs.organization_coordsys_id, 28355);
   EXPECT_THROW(gpkgReadProjection(file + " >> rivers"), GpkgError);
 
-  EXPECT_EQ(gpkgTableDataType(file + " >> roads"), GPKG_KIND::features);
-  EXPECT_EQ(gpkgTableDataType(file + " >> depth"), GPKG_KIND::raster);
-  EXPECT_EQ(gpkgTableDataType("roads.shp"), GPKG_KIND::any);
+  EXPECT_EQ(gpkgTableDataType(file + " >> roads"), GpkgKind::features);
+  EXPECT_EQ(gpkgTableDataType(file + " >> depth"), GpkgKind::raster);
+  EXPECT_EQ(gpkgTableDataType("roads.shp"), GpkgKind::any);
 
   EXPECT_TRUE(gpkgTableExists(file, "ROADS"));
   EXPECT_FALSE(gpkgTableExists(file, "depth"));

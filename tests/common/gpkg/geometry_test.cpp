@@ -110,7 +110,7 @@ TEST(GpkgGeometry, ReadsWhatItWrote) {
       object(GisKind::region, square(0, 0, 9) + square(1, 1, 2) + square(20, 0, 5), {0, 5, 10})};
   for (const GIS_OBJECT_TYPE& written : objects) {
     GIS_OBJECT_TYPE read;
-    ASSERT_EQ(gpkgDecodeGeometry(encoded(written), read).result, GPKG_DECODED::Result::read);
+    ASSERT_EQ(gpkgDecodeGeometry(encoded(written), read).result, GpkgDecoded::Result::read);
     EXPECT_EQ(read.kind, written.kind);
     EXPECT_EQ(read.points, written.points);
     EXPECT_EQ(read.partStarts, written.partStarts);
@@ -118,7 +118,7 @@ TEST(GpkgGeometry, ReadsWhatItWrote) {
 }
 
 TEST(GpkgGeometry, ReadsWhatOthersWrite) {
-  using Result = GPKG_DECODED::Result;
+  using Result = GpkgDecoded::Result;
   const struct {
     const char* wkt;
     int flags;
@@ -174,8 +174,8 @@ TEST(GpkgGeometry, LeavesOutPartsThatCantBeUsed) {
   };
   for (const auto& test : cases) {
     GIS_OBJECT_TYPE read;
-    const GPKG_DECODED decoded = gpkgDecodeGeometry(foreignBlob(test.wkt, 0x01, wkbNDR), read);
-    EXPECT_EQ(decoded.result, GPKG_DECODED::Result::read) << test.wkt;
+    const GpkgDecoded decoded = gpkgDecodeGeometry(foreignBlob(test.wkt, 0x01, wkbNDR), read);
+    EXPECT_EQ(decoded.result, GpkgDecoded::Result::read) << test.wkt;
     EXPECT_FALSE(decoded.isWhole) << test.wkt;
     EXPECT_EQ(read.points, test.points) << test.wkt;
   }
@@ -237,7 +237,7 @@ TEST(GpkgGeometry, SurvivesDamage) {
   for (std::size_t size = 0; size < whole.size(); ++size) {
     const std::vector<std::byte> cut(whole.begin(),
                                      whole.begin() + static_cast<std::ptrdiff_t>(size));
-    EXPECT_EQ(gpkgDecodeGeometry(cut, read).result, GPKG_DECODED::Result::invalid) << size;
+    EXPECT_EQ(gpkgDecodeGeometry(cut, read).result, GpkgDecoded::Result::invalid) << size;
     gpkgBlobBox(cut, box);
   }
   std::mt19937 random(7);

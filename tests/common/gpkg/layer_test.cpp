@@ -241,7 +241,7 @@ TEST(GeoPackageLayer, CanBeIndexedLater) {
   createLayer(file, "in", wkbUnknown, regions);
   createLayer(file, "other", wkbPoint, {{0, "POINT (1 2)", "one", 1, 1}});
   SQLITE_DATABASE(file, SQLITE_DATABASE::Access::update).execute("DROP TABLE rtree_in_geom");
-  const auto table = gpkgOpenTable(file + " >> in", {}, LayerMode::output, GPKG_KIND::features);
+  const auto table = gpkgOpenTable(file + " >> in", {}, LayerMode::output, GpkgKind::features);
   ASSERT_TRUE(table);
   gpkgCreateFilledSpatialIndex(*table);
   gpkgCloseTable(*table);
@@ -257,7 +257,7 @@ TEST(GeoPackageTable, IsKeptWhenTheRunIs) {
   createLayer(folder.path("a.gpkg"), "in", wkbPoint, {{0, "POINT (1 2)", "one", 1, 1}});
   const std::string reference = folder.path("a.gpkg >> depth");
   for (const bool isGivenUp : {true, false}) {
-    const auto table = gpkgOpenTable(reference, {}, LayerMode::output, GPKG_KIND::raster);
+    const auto table = gpkgOpenTable(reference, {}, LayerMode::output, GpkgKind::raster);
     gpkgReplaceTable(*table);
     EXPECT_EQ(table->reference().text(), isGivenUp ? reference : reference + "_2");
     const SQLITE_DATABASE& connection = table->connection();
@@ -269,10 +269,10 @@ TEST(GeoPackageTable, IsKeptWhenTheRunIs) {
     const OutputsGivenUp failed(isGivenUp);
     gpkgCloseTable(*table);
   }
-  EXPECT_EQ(gpkgTableDataType(reference), GPKG_KIND::any);
-  EXPECT_EQ(gpkgTableDataType(reference + "_2"), GPKG_KIND::raster);
+  EXPECT_EQ(gpkgTableDataType(reference), GpkgKind::any);
+  EXPECT_EQ(gpkgTableDataType(reference + "_2"), GpkgKind::raster);
   EXPECT_EQ(gpkgReadProjection(reference + "_2").srs_id, 4326);
-  EXPECT_THROW(gpkgOpenTable(reference + "_2", {}, LayerMode::input, GPKG_KIND::features),
+  EXPECT_THROW(gpkgOpenTable(reference + "_2", {}, LayerMode::input, GpkgKind::features),
                GpkgError);
 }
 

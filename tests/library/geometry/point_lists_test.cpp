@@ -12,7 +12,7 @@ TEST(PointLists, TakeValuesWhereTheyLieInside) {
   const Polygon polygon{square};
   const std::vector<Point> points{{1, 1}, {2, 1}, {0.2, 0.2}};
   EXPECT_FALSE(all_points_inside_polygon(std::span(points), polygon));
-  EXPECT_TRUE(all_points_inside_or_on_polygon(std::span(points), polygon));
+  EXPECT_TRUE(allPointsInsideOrOnPolygon(std::span(points), polygon));
   EXPECT_TRUE(all_points_inside_polygon(std::span<const Point>(), polygon));
   EXPECT_EQ(vertex_mean(square), (Point{1, 1}));
 

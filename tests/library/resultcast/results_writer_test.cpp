@@ -48,7 +48,7 @@ TEST_F(ResultsWriter, WritesVectorsAndTheirLengthsIntoXmdfFiles) {
   write("x.xmdf", {.datasetName = "Vector Velocity", .isVector = true}, {flow, flow});
   EXPECT_EQ(flow.values, x);
   const XFTWRAPPER file = xft_open_file(folder.path("x.xmdf"), true);
-  const XMDF_DATASET speeds(file, "run/Temporal/Velocity");
+  const XmdfDataset speeds(file, "run/Temporal/Velocity");
   std::vector<float> speed(2);
   speeds.readValues({1, 1}, {0, 2}, speed);
   EXPECT_EQ(speed, (std::vector<float>{5, 0}));

@@ -51,7 +51,7 @@ TEST_F(Xmdf, ReadsBackWhatItWrote) {
   EXPECT_EQ(xft_collect_group_paths(file, xmdfVector),
             std::vector<std::string>{"run/Temporal/Velocity"});
 
-  const XMDF_DATASET depth(file, "run/Temporal/Depth");
+  const XmdfDataset depth(file, "run/Temporal/Depth");
   EXPECT_EQ(depth.times(), (std::vector<double>{0.5, 1.0}));
   EXPECT_EQ(depth.timeUnits(), "Hours");
   EXPECT_EQ(depth.extremes("Mins"), (Floats{0, -3}));
@@ -65,7 +65,7 @@ TEST_F(Xmdf, ReadsBackWhatItWrote) {
   depth.readActive({}, {0, active.size()}, active);
   EXPECT_EQ(active, wet);
 
-  const XMDF_DATASET velocity(file, "run/Temporal/Velocity");
+  const XmdfDataset velocity(file, "run/Temporal/Velocity");
   EXPECT_EQ(velocity.times().size(), 3u);
   read.resize(4);
   velocity.readValues({2, 1}, {0, 2}, read);
@@ -95,7 +95,7 @@ TEST_F(Xmdf, WritesValuesInRunsAndWhereTheirTimeStands) {
   xft_extend_dataset(xft_open_dataset(group, "Values"), {2, 4});
   EXPECT_EQ(xft_write_scalar_timestep(group, 1, Floats{5, 6, 7, 8}), 1u);
 
-  const XMDF_DATASET depth(file, "Depth");
+  const XmdfDataset depth(file, "Depth");
   Floats values(8);
   depth.readValues({0, 2}, {0, 4}, values);
   EXPECT_EQ(values, (Floats{1, 2, 3, 4, 5, 6, 7, 8}));

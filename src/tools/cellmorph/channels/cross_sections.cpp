@@ -19,7 +19,7 @@ void checkMaterials(const std::vector<std::string>& names) {
   for (const std::string& name : names) {
     const std::string format = DataName(name).format();
     if (format == ".mif" || format == ".mid" || format == ".shp" ||
-        (format == ".gpkg" && gpkgTableDataType(name) == GPKG_KIND::features))
+        (format == ".gpkg" && gpkgTableDataType(name) == GpkgKind::features))
       failRun("ERROR - Vector materials not yet supported...");
   }
 }

@@ -69,7 +69,7 @@ void collectGroups(Hdf5Id group, const std::string& path, std::string_view group
     const Address address{info.fileno, info.addr};
     if (info.type != H5O_TYPE_GROUP || std::ranges::find(above, address) != above.end()) continue;
     const std::string memberPath = path.empty() ? name : joined(path, "/", name);
-    if (xft_attribute_exists(member, "Grouptype") &&
+    if (xftAttributeExists(member, "Grouptype") &&
         strEqualNoCase(xft_read_string_attribute(member, "Grouptype"), groupType))
       found.push_back(memberPath);
     above.push_back(address);
@@ -108,7 +108,7 @@ XFTWRAPPER textType(std::string_view text) {
 void writeAttribute(Hdf5Id object, std::string_view name, Hdf5Id type, const void* value,
                     std::string_view action) {
   const std::string text(name);
-  if (xft_attribute_exists(object, name)) xft_hdf5_result(H5Adelete(object, text.c_str()), action);
+  if (xftAttributeExists(object, name)) xft_hdf5_result(H5Adelete(object, text.c_str()), action);
   const XFTWRAPPER space(H5Screate(H5S_SCALAR), action);
   const XFTWRAPPER attribute(
       H5Acreate2(object, text.c_str(), type, space, H5P_DEFAULT, H5P_DEFAULT), action);
@@ -189,23 +189,23 @@ int XFTWRAPPER::release() {
 }
 
 template <>
-Hdf5Id xft_memory_type<float>() {
+Hdf5Id xftMemoryType<float>() {
   return H5T_NATIVE_FLOAT;
 }
 template <>
-Hdf5Id xft_memory_type<double>() {
+Hdf5Id xftMemoryType<double>() {
   return H5T_NATIVE_DOUBLE;
 }
 template <>
-Hdf5Id xft_memory_type<std::int32_t>() {
+Hdf5Id xftMemoryType<std::int32_t>() {
   return H5T_NATIVE_INT32;
 }
 template <>
-Hdf5Id xft_memory_type<std::int64_t>() {
+Hdf5Id xftMemoryType<std::int64_t>() {
   return H5T_NATIVE_INT64;
 }
 template <>
-Hdf5Id xft_memory_type<std::uint8_t>() {
+Hdf5Id xftMemoryType<std::uint8_t>() {
   return H5T_NATIVE_UINT8;
 }
 
@@ -224,7 +224,7 @@ XFTWRAPPER xft_open_dataset(Hdf5Id location, std::string_view name) {
           joined("Open dataset ", name)};
 }
 
-XFTWRAPPER xft_open_dataset_for_steps(Hdf5Id location, std::string_view name) {
+XFTWRAPPER xftOpenDatasetForSteps(Hdf5Id location, std::string_view name) {
   constexpr std::string_view action = "Get chunks of dataset";
   XFTWRAPPER dataset = xft_open_dataset(location, name);
   const XFTWRAPPER properties(H5Dget_create_plist(dataset), action);
@@ -273,7 +273,7 @@ std::vector<std::string> xft_collect_group_paths(Hdf5Id location, std::string_vi
   return found;
 }
 
-bool xft_attribute_exists(Hdf5Id object, std::string_view name) {
+bool xftAttributeExists(Hdf5Id object, std::string_view name) {
   return xft_hdf5_result(H5Aexists(object, std::string(name).c_str()),
                          "Checking group type attribute") > 0;
 }
@@ -363,7 +363,7 @@ XFTWRAPPER xft_create_dataset(Hdf5Id location, std::string_view name, Hdf5Id fil
           action};
 }
 
-Hdf5Storage xft_usual_storage(const Hdf5Sizes& size, int compression) {
+Hdf5Storage xftUsualStorage(const Hdf5Sizes& size, int compression) {
   Hdf5Storage storage{.chunk = Hdf5Sizes(size.size(), 1), .compression = 0};
   for (std::size_t i = size.size() - std::min<std::size_t>(size.size(), 2); i < size.size(); ++i)
     storage.chunk[i] = std::clamp(size[i], Hdf5Size{1}, usualChunk);
@@ -387,7 +387,7 @@ Hdf5Size xft_entry_count(Hdf5Id location, std::string_view name) {
   return xft_dataset_size(xft_open_dataset(location, name)).front();
 }
 
-Hdf5Size xft_append_rows(Hdf5Id group, std::initializer_list<Hdf5Column> columns, Hdf5Size count) {
+Hdf5Size xftAppendRows(Hdf5Id group, std::initializer_list<Hdf5Column> columns, Hdf5Size count) {
   const Hdf5Size first = xft_entry_count(group, std::rbegin(columns)->name);
   if (count == 0) return first;
   for (const Hdf5Column& column : columns) {

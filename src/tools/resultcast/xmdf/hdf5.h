@@ -52,7 +52,7 @@ template <typename T>
 concept Hdf5Value = std::same_as<T, float> || std::same_as<T, double> ||
     std::same_as<T, std::int32_t> || std::same_as<T, std::int64_t> || std::same_as<T, std::uint8_t>;
 template <Hdf5Value T>
-Hdf5Id xft_memory_type();
+Hdf5Id xftMemoryType();
 
 // ---- Links and groups
 
@@ -61,7 +61,7 @@ XFTWRAPPER xft_open_group(Hdf5Id location, std::string_view path);
 XFTWRAPPER xft_open_dataset(Hdf5Id location, std::string_view name);
 // The same with a cache that holds all chunks of one entry of the first dimension. So reading the
 // entries in order unpacks each chunk once, whatever its shape.
-XFTWRAPPER xft_open_dataset_for_steps(Hdf5Id location, std::string_view name);
+XFTWRAPPER xftOpenDatasetForSteps(Hdf5Id location, std::string_view name);
 // Opens the group or creates it with those above it. Only the last one gets the Grouptype; an
 // existing one must have it.
 XFTWRAPPER xft_create_or_open_group(Hdf5Id location, std::string_view path,
@@ -72,7 +72,7 @@ std::vector<std::string> xft_collect_group_paths(Hdf5Id location, std::string_vi
 
 // ---- Attributes
 
-bool xft_attribute_exists(Hdf5Id object, std::string_view name);
+bool xftAttributeExists(Hdf5Id object, std::string_view name);
 // Texts of fixed and of variable length, without trailing blanks.
 std::string xft_read_string_attribute(Hdf5Id object, std::string_view name);
 void xft_write_string_attribute(Hdf5Id object, std::string_view name, std::string_view text);
@@ -97,11 +97,11 @@ void xft_write_portion(Hdf5Id dataset, const Hdf5Block& block, Hdf5Id memoryType
                        const void* values);
 template <Hdf5Value T>
 void xft_read_portion(Hdf5Id dataset, const Hdf5Block& block, T* values) {
-  xft_read_portion(dataset, block, xft_memory_type<T>(), values);
+  xft_read_portion(dataset, block, xftMemoryType<T>(), values);
 }
 template <Hdf5Value T>
 void xft_write_portion(Hdf5Id dataset, const Hdf5Block& block, const T* values) {
-  xft_write_portion(dataset, block, xft_memory_type<T>(), values);
+  xft_write_portion(dataset, block, xftMemoryType<T>(), values);
 }
 
 // All values. More than `most` are a failure: a damaged file may claim any number.
@@ -130,16 +130,16 @@ XFTWRAPPER xft_create_dataset(Hdf5Id location, std::string_view name, Hdf5Id fil
 // A whole dataset of fixed size. One of a single dimension replaces what has its name, others fail
 // there. Chunks hold up to 128 values along the last two dimensions; data of a single chunk isn't
 // compressed.
-Hdf5Storage xft_usual_storage(const Hdf5Sizes& size, int compression);
+Hdf5Storage xftUsualStorage(const Hdf5Sizes& size, int compression);
 template <Hdf5Value T>
 void xft_write_dataset(Hdf5Id location, std::string_view name, const Hdf5Sizes& size,
                        std::span<const T> values, int compression = 1) {
   if (size.size() > 1 && xft_link_exists(location, name))
     throw Hdf5Error{"Create dataset params: the file has one of that name"};
-  Hdf5Storage storage = xft_usual_storage(size, compression);
+  Hdf5Storage storage = xftUsualStorage(size, compression);
   storage.fewBitsForInts = std::integral<T>;
   const XFTWRAPPER dataset =
-      xft_create_dataset(location, name, xft_memory_type<T>(), size, false, storage);
+      xft_create_dataset(location, name, xftMemoryType<T>(), size, false, storage);
   xft_write_portion(dataset, {Hdf5Sizes(size.size()), size}, values.data());
 }
 
@@ -157,11 +157,10 @@ struct Hdf5Column {
   const void* values;
 };
 template <Hdf5Value T>
-Hdf5Column xft_column(std::string_view name, const T* values) {
-  return {name, xft_memory_type<T>(), values};
+Hdf5Column xftColumn(std::string_view name, const T* values) {
+  return {name, xftMemoryType<T>(), values};
 }
-Hdf5Size xft_append_rows(Hdf5Id group, std::initializer_list<Hdf5Column> columns,
-                         Hdf5Size count = 1);
+Hdf5Size xftAppendRows(Hdf5Id group, std::initializer_list<Hdf5Column> columns, Hdf5Size count = 1);
 
 // A text as a dataset of one value.
 std::string xft_read_string_dataset(Hdf5Id location, std::string_view name);

@@ -26,26 +26,26 @@ XFTWRAPPER xft_open_file(const std::string& name, bool readOnly) {
           joined("Opening XMDF File: ", name)};
 }
 
-XMDF_DATASET::XMDF_DATASET(Hdf5Id file, std::string_view path)
+XmdfDataset::XmdfDataset(Hdf5Id file, std::string_view path)
     : group_(xft_open_group(file, path)),
-      values_(xft_open_dataset_for_steps(group_, "Values")),
+      values_(xftOpenDatasetForSteps(group_, "Values")),
       valueSize_(xft_dataset_size(values_)) {
   if (valueSize_.size() != 2 && valueSize_.size() != 3)
     throw Hdf5Error{"Unable to determine number of values for dataset"};
   times_ = xft_read_dataset<double>(group_, "Times", valueSize_[0]);
   if (!xft_link_exists(group_, "Active")) return;
-  active_ = xft_open_dataset_for_steps(group_, "Active");
+  active_ = xftOpenDatasetForSteps(group_, "Active");
   activeSize_ = xft_dataset_size(active_);
   if (activeSize_.size() != 2)
     throw Hdf5Error{"Error trying to read a non 2D dataset as a 2D dataset"};
 }
 
-std::string XMDF_DATASET::timeUnits() const {
-  if (!xft_attribute_exists(group_, "TimeUnits")) return "";
+std::string XmdfDataset::timeUnits() const {
+  if (!xftAttributeExists(group_, "TimeUnits")) return "";
   return xft_read_string_attribute(group_, "TimeUnits");
 }
 
-void XMDF_DATASET::readValues(XmdfRun times, XmdfRun values, std::span<float> out) const {
+void XmdfDataset::readValues(XmdfRun times, XmdfRun values, std::span<float> out) const {
   const std::string_view kind = valueSize_.size() == 3 ? "Vector" : "Scalar";
   if (out.size() != times.count * values.count * componentCount())
     throw Hdf5Error{joined(kind, " values array size mismatch")};
@@ -61,15 +61,15 @@ void XMDF_DATASET::readValues(XmdfRun times, XmdfRun values, std::span<float> ou
   xft_read_portion(values_, block, out.data());
 }
 
-void XMDF_DATASET::readActive(XmdfRun times, XmdfRun cells, std::span<std::uint8_t> out) const {
+void XmdfDataset::readActive(XmdfRun times, XmdfRun cells, std::span<std::uint8_t> out) const {
   if (out.size() != times.count * cells.count) throw Hdf5Error{"Activity array size mismatch"};
   if (activeSize_.empty() || !isWithin(times, activeSize_[0]) || !isWithin(cells, activeSize_[1]))
     throw Hdf5Error{"Activity timestep request out of range"};
   xft_read_portion(active_, {{times.first, cells.first}, {times.count, cells.count}}, out.data());
 }
 
-void XMDF_DATASET::readSelected(std::span<const std::int32_t> nodes, XmdfRun times,
-                                std::span<float> out) const {
+void XmdfDataset::readSelected(std::span<const std::int32_t> nodes, XmdfRun times,
+                               std::span<float> out) const {
   if (out.size() != nodes.size() * times.count)
     throw Hdf5Error{"Invalid selected scalar array dimensions or timestep range"};
   // Neighbours in the file, each read once, and then put into the order that was asked for.
@@ -102,7 +102,7 @@ void XMDF_DATASET::readSelected(std::span<const std::int32_t> nodes, XmdfRun tim
   }
 }
 
-std::vector<float> XMDF_DATASET::extremes(std::string_view name) const {
+std::vector<float> XmdfDataset::extremes(std::string_view name) const {
   return xft_read_dataset<float>(group_, name);
 }
 

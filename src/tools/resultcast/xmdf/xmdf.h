@@ -29,9 +29,9 @@ struct XmdfRun {
 };
 
 // A dataset group. Its datasets stay open as long as this.
-class XMDF_DATASET {
+class XmdfDataset {
  public:
-  XMDF_DATASET(Hdf5Id file, std::string_view path);
+  XmdfDataset(Hdf5Id file, std::string_view path);
 
   const std::vector<double>& times() const { return times_; }
   std::string timeUnits() const;  // "" when the file doesn't tell
