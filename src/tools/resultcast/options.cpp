@@ -28,10 +28,10 @@ void readPrecision(CAST_OPTIONS& options, CommandLine& line) {
   std::string text(line.value());
   std::string units, decimals;
   while (!strSplitAt(text, ".", units, decimals) || !strIsDigits(units) || !strIsDigits(decimals)) {
-    printLine("\nIncorrect or no precision specification given.");
+    printLine("\nIncorrect or no precision given.");
     ask({.kind = Question::Kind::text,
-         .console = "Enter precision specification (eg. 5.3) then press Enter -> ",
-         .nobody = "ERROR - No precision specification given."},
+         .console = "Enter precision (eg. 5.3) then press Enter -> ",
+         .nobody = "ERROR - No precision given."},
         &text);
   }
   constexpr int mostDigits = 30;
