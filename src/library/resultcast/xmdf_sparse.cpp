@@ -94,7 +94,9 @@ void removeOlder(Hdf5Id location, std::string_view path, const XFT_SPARSE_INFO& 
 // ---- Series of one dimension
 
 std::int64_t lengthOf(Hdf5Id location, std::string_view name) {
-  return static_cast<std::int64_t>(xft_entry_count(location, name));
+  const Hdf5Sizes size = xft_dataset_size(xft_open_dataset(location, name));
+  if (size.size() != 1) fail("Error trying to read a non 1D dataset as a 1D dataset");
+  return static_cast<std::int64_t>(size.front());
 }
 
 // Numbers count from 1.

@@ -60,7 +60,7 @@ Hdf5Size makeRoom(Hdf5Id group, Hdf5Sizes size, const Hdf5Storage& storage) {
   if (xft_link_exists(group, "Mins") != xft_link_exists(group, "Maxs"))
     throw Hdf5Error{
         "HDF5 invalid for initialize scalar timestep. mins and maxs datasets inconsistent."};
-  const Hdf5Size place = xft_entry_count(group, "Times");
+  const Hdf5Size place = xftEntryCount(group, "Times");
   size.insert(size.begin(), place + 1);
   withSize(group, "Values", H5T_NATIVE_FLOAT, size, storage);
   return place;
@@ -167,7 +167,7 @@ Hdf5Size xft_init_vector_timestep(Hdf5Id group, double time, Hdf5Size values, Hd
 }
 
 Hdf5Size xft_init_activity_timestep(Hdf5Id group, Hdf5Size cells) {
-  const Hdf5Size place = xft_entry_count(group, "Active");
+  const Hdf5Size place = xftEntryCount(group, "Active");
   withSize(group, "Active", H5T_STD_U8LE, {place + 1, cells},
            {.chunk = {1, std::clamp(cells, Hdf5Size{1}, mostInChunk)},
             .compression = compressionOf(group, cells),

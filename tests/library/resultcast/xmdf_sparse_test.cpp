@@ -93,6 +93,16 @@ TEST_F(XmdfSparse, GoesOnBehindTheLastWholeTimestep) {
   EXPECT_EQ(xft_append_sparse_values(group, {}), 3);
 }
 
+TEST_F(XmdfSparse, RefusesSeriesThatAreMissingOrHaveTwoDimensions) {
+  const XFTWRAPPER group = xft_create_sparse_dataset(file, "Sparse", {.num_values = 3}, {}, 0);
+  append(group, 0, {1}, {1}, {7});
+  H5Ldelete(group, "Times", H5P_DEFAULT);
+  EXPECT_NE(test::messageOf([&] { xft_read_sparse_info(group); }), "");
+  xft_write_dataset<double>(group, "Times", {1, 2}, Doubles{0, 1});
+  EXPECT_EQ(test::messageOf([&] { xft_read_sparse_info(group); }),
+            "Error trying to read a non 1D dataset as a 1D dataset");
+}
+
 TEST_F(XmdfSparse, RefusesWhatItCannotStore) {
   using enum SparseDefault;
   constexpr SparseValues whole = SparseValues::int32;

@@ -382,13 +382,14 @@ void xft_extend_dataset(Hdf5Id dataset, const Hdf5Sizes& size) {
     xft_hdf5_result(H5Dset_extent(dataset, size.data()), "Unable to extend dataset");
 }
 
-Hdf5Size xft_entry_count(Hdf5Id location, std::string_view name) {
+Hdf5Size xftEntryCount(Hdf5Id location, std::string_view name) {
   if (!xft_link_exists(location, name)) return 0;
-  return xft_dataset_size(xft_open_dataset(location, name)).front();
+  const Hdf5Sizes size = xft_dataset_size(xft_open_dataset(location, name));
+  return size.empty() ? 0 : size.front();
 }
 
 Hdf5Size xftAppendRows(Hdf5Id group, std::initializer_list<Hdf5Column> columns, Hdf5Size count) {
-  const Hdf5Size first = xft_entry_count(group, std::rbegin(columns)->name);
+  const Hdf5Size first = xftEntryCount(group, std::rbegin(columns)->name);
   if (count == 0) return first;
   for (const Hdf5Column& column : columns) {
     const XFTWRAPPER dataset =

@@ -146,7 +146,7 @@ void xft_write_dataset(Hdf5Id location, std::string_view name, const Hdf5Sizes& 
 // Gives the dataset so many entries along its first dimension; the other sizes must be its own.
 void xft_extend_dataset(Hdf5Id dataset, const Hdf5Sizes& size);
 // How many entries it has there; 0 when there is no such dataset.
-Hdf5Size xft_entry_count(Hdf5Id location, std::string_view name);
+Hdf5Size xftEntryCount(Hdf5Id location, std::string_view name);
 
 // Appends rows to datasets of one dimension that belong together, and returns the place of the
 // first. The last column tells how many rows are whole: what an append that failed has left in the
