@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "common/geometry/box.h"
+
 namespace vortan {
 
 std::vector<Neighbours> neighboursAlong(std::span<const Point> line) {
@@ -28,6 +30,15 @@ std::vector<double> chainagesAlong(std::span<const Point> line) {
   for (std::size_t v = 1; v < line.size(); ++v)
     chainages[v] = chainages[v - 1] + segmentLength(line[v - 1], line[v]);
   return chainages;
+}
+
+double shortestStep(std::span<const Point> places) {
+  const Box extent = boxAround(places);
+  double shortest = std::hypot(extent.maxX - extent.minX, extent.maxY - extent.minY) / 100;
+  for (std::size_t i = 1; i < places.size(); ++i)
+    if (const double step = segmentLength(places[i - 1], places[i]); step > 0)
+      shortest = std::min(shortest, step);
+  return shortest;
 }
 
 }  // namespace vortan

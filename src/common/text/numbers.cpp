@@ -103,6 +103,13 @@ std::string strFromRealPadded(float value, int decimals, int width) {
   return strPadLeft(fixedText(value, decimals), std::min(width, usualWidth), '0');
 }
 
+int decimalsFor(double length, int usual) {
+  constexpr double least = 0.01F, shown = 1e-3;
+  constexpr int most = 15;
+  if (!(length > 0 && length < least)) return usual;
+  return std::clamp(static_cast<int>(std::ceil(-std::log10(length * shown))), usual, most);
+}
+
 std::string shortestText(float value) { return shortest(value); }
 std::string shortestText(double value) { return shortest(value); }
 

@@ -56,6 +56,11 @@ inline void appendFixed(std::string& line, int value, int width) {
   appendFixed(line, static_cast<std::int64_t>(value), width);
 }
 
+// How many decimals places and distances need whose neighbours lie so far apart: the usual ones,
+// but for lengths below 0.01, as grids in degrees and kerbs have them, so many that they show a
+// thousandth of it. 0 and NaN are no lengths.
+int decimalsFor(double length, int usual);
+
 // Fast building blocks for files of millions of numbers. The first writes exactly `decimals`
 // decimals (30 at most), rounded as printf does, and returns the end. The buffer has room for at
 // least 350 characters; what lies behind the end may be overwritten.

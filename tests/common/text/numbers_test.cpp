@@ -240,6 +240,18 @@ TEST(Numbers, FixedFields) {
   EXPECT_EQ(line, "T5");
 }
 
+// Metres keep their usual decimals, as tables have always had them.
+TEST(Numbers, ShortLengthsHaveMoreDecimals) {
+  const struct {
+    double length;
+    int usual, expected;
+  } cases[] = {{50, 3, 3},    {0.01, 2, 2},   {static_cast<double>(0.01F), 4, 4},
+               {0.005, 3, 6}, {0.0004, 3, 7}, {1e-5, 2, 8},
+               {0.005, 8, 8}, {1e-30, 3, 15}, {0, 3, 3},
+               {NAN, 3, 3}};
+  for (const auto& c : cases) EXPECT_EQ(decimalsFor(c.length, c.usual), c.expected) << c.length;
+}
+
 // Most numbers take a fast way of their own.
 TEST(Numbers, FixedFieldsHoldWhatPrintfWrites) {
   std::mt19937 random(1);
