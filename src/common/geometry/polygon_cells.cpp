@@ -25,6 +25,14 @@ double rowAt(const Lattice& lattice, double y) {
   return (y - lattice.origin.y) / lattice.dy - lattice.place;
 }
 
+// Rounding doesn't decide on which side of a whole number a position lies.
+double snapped(double position, double cellSize) {
+  constexpr double sixDecimals = 1e-6;  // many files have no more, which counts in degrees
+  const double rounding = std::clamp(sixDecimals / cellSize, 5e-5, 0.01);
+  const double nearest = std::round(position);
+  return std::abs(position - nearest) < rounding ? nearest : position;
+}
+
 // The first column whose point the side reaches. The division finds it but for rounding; the test
 // that single points use decides.
 std::int64_t firstReached(const PolygonSide<double>& side, const Lattice& lattice, double y) {
@@ -52,7 +60,21 @@ CellFinder::Crossing CellFinder::crossing(const PolygonSide<double>& side, std::
           wholeWithin(onPoint ? nearest : std::floor(column), -1, lattice_.columns - 1)};
 }
 
+void CellFinder::addSnappedCrossings(const PolygonSide<double>& side) {
+  const double low = snapped(rowAt(lattice_, side.low.y), lattice_.dy);
+  const double high = snapped(rowAt(lattice_, side.high.y), lattice_.dy);
+  const std::int64_t end = wholeWithin(std::floor(high) + 1, 0, lattice_.rows);
+  for (auto row = wholeWithin(std::floor(low) + 1, 0, lattice_.rows); row < end; ++row) {
+    const double part = (static_cast<double>(row) - low) / (high - low);
+    const double x = std::lerp(side.low.x, side.high.x, part);
+    const double column = std::floor(snapped(columnAt(lattice_, x), lattice_.dx));
+    const std::int64_t first = wholeWithin(column + 1, 0, lattice_.columns);
+    crossings_.push_back({row, first, first - 1});
+  }
+}
+
 void CellFinder::addCrossings(const PolygonSide<double>& side) {
+  if (edges_ == Edges::facingRight) return addSnappedCrossings(side);
   const double low = side.low.y, high = side.high.y;
   constexpr double rounding = 0.001;  // of a row, far more than there is
   const std::int64_t first = wholeWithin(rowAt(lattice_, low) - rounding, 0, lattice_.rows);
@@ -77,6 +99,17 @@ std::span<const CellRun> CellFinder::grid_inside_polygon(const Polygon& polygon)
     if (first <= last) runs_.push_back({row, first, last});
   }
   return runs_;
+}
+
+Box boxInCells(const Lattice& lattice, std::span<const Point> points) {
+  const Box box = boxAround(points);
+  const auto column = [&](double x) {
+    return snapped((x - lattice.origin.x) / lattice.dx, lattice.dx);
+  };
+  const auto row = [&](double y) {
+    return snapped((y - lattice.origin.y) / lattice.dy, lattice.dy);
+  };
+  return {column(box.minX), column(box.maxX), row(box.minY), row(box.maxY)};
 }
 
 void grid_touched_by_polygon(const Polygon& polygon, const Lattice& lattice, std::span<char> cells,

@@ -5,6 +5,7 @@
 #include <span>
 #include <vector>
 
+#include "common/geometry/box.h"
 #include "common/geometry/polygon.h"
 
 namespace vortan {
@@ -30,6 +31,8 @@ struct Lattice {
 // Which points on the boundary are inside.
 enum class Edges {
   facingLeft,   // those of inside_polygon
+  facingRight,  // or up, also those that miss a side by rounding only: a region along the lines
+                // between cells has the upper right corners of exactly its own cells
   leftAndRight  // also those that miss a side by rounding only; of level sides only the upper ones
 };
 
@@ -55,6 +58,7 @@ class CellFinder {
     auto operator<=>(const Crossing&) const = default;
   };
   void addCrossings(const PolygonSide<double>& side);
+  void addSnappedCrossings(const PolygonSide<double>& side);
   Crossing crossing(const PolygonSide<double>& side, std::int64_t row) const;
 
   Lattice lattice_;
@@ -62,6 +66,10 @@ class CellFinder {
   std::vector<Crossing> crossings_;
   std::vector<CellRun> runs_;
 };
+
+// The box around points, in columns and rows from the grid's lower left corner. Where it misses a
+// line between cells by rounding only, it lies on the line.
+Box boxInCells(const Lattice& lattice, std::span<const Point> points);
 
 // Marks every cell of which the polygon touches any part, and the corners of those parts: `nodes`
 // has one row and one column more than the grid.

@@ -30,27 +30,22 @@ RegionValues readValues(const FeatureReader& layer) {
 }
 
 void requireInside(const GridHeader& grid, std::span<const Point> ring) {
-  const auto [left, right] = std::ranges::minmax(ring, {}, &Point::x);
-  const auto [bottom, top] = std::ranges::minmax(ring, {}, &Point::y);
-  const auto cells = [&](double coordinate, double origin) {
-    return (coordinate - origin) * (1 / grid.dx);
-  };
-  if (cells(left.x, grid.xll) < 1 || cells(bottom.y, grid.yll) < 1 ||
-      cells(right.x, grid.xll) >= static_cast<double>(grid.columns) ||
-      cells(top.y, grid.yll) >= static_cast<double>(grid.rows))
+  const Box box = boxInCells(latticeOf(grid, Lattice::upperRightCorner), ring);
+  if (box.minX < 1 || box.minY < 1 || box.maxX >= static_cast<double>(grid.columns) ||
+      box.maxY >= static_cast<double>(grid.rows))
     failRun("ERROR - Region is outside of DEM.");
 }
 
 std::vector<float> elevationsInside(const Grid& grid, std::span<const Point> ring) {
   constexpr std::size_t limit = 10'000'000;
   std::vector<float> values;
-  forEachCellInside(grid, ring, Lattice::upperRightCorner,
-                    [&](std::int64_t row, std::int64_t column) {
-                      if (values.size() == limit)
-                        failRun(joined("ERROR - Number of DEM values with polygon exceeds ",
-                                       strFromInt(static_cast<std::int64_t>(limit))));
-                      values.push_back(grid.at(row, column));
-                    });
+  const auto add = [&](std::int64_t row, std::int64_t column) {
+    if (values.size() == limit)
+      failRun(joined("ERROR - Number of DEM values with polygon exceeds ",
+                     strFromInt(static_cast<std::int64_t>(limit))));
+    values.push_back(grid.at(row, column));
+  };
+  forEachCellInside(grid, ring, Lattice::upperRightCorner, add, Edges::facingRight);
   return values;
 }
 

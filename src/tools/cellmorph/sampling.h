@@ -26,8 +26,9 @@ Lattice latticeOf(const GridHeader& grid, double place);
 // Calls visit(row, column) for each cell that holds data and whose point lies inside the polygon:
 // row by row from the lowest, from left to right.
 template <typename Visit>
-void forEachCellInside(const Grid& grid, std::span<const Point> ring, double place, Visit visit) {
-  CellFinder finder(latticeOf(grid, place));
+void forEachCellInside(const Grid& grid, std::span<const Point> ring, double place, Visit visit,
+                       Edges edges = Edges::facingLeft) {
+  CellFinder finder(latticeOf(grid, place), edges);
   for (const CellRun& run : finder.grid_inside_polygon({ring}))
     for (std::int64_t column = run.firstColumn; column <= run.lastColumn; ++column)
       if (hasValue(grid.at(run.row, column))) visit(run.row, column);

@@ -42,14 +42,11 @@ std::vector<Region> readRegions(FeatureReader& layer) {
 // The cells around a region, ends included. The first row and column lie one before those that hold
 // its lower left corner: a cell is tested by its north-east corner.
 GridWindow windowOf(const GridHeader& grid, std::span<const Point> ring) {
-  const auto [left, right] = std::ranges::minmax(ring, {}, &Point::x);
-  const auto [bottom, top] = std::ranges::minmax(ring, {}, &Point::y);
-  const auto cells = [&](double coordinate, double origin) {
-    const double count = (coordinate - origin) / grid.dx;
+  const Box box = boxInCells(latticeOf(grid, Lattice::upperRightCorner), ring);
+  const auto cells = [](double count) {
     return count >= 0 ? static_cast<std::int64_t>(std::min(count, 1e15)) : -1;
   };
-  return {cells(bottom.y, grid.yll) - 1, cells(top.y, grid.yll), cells(left.x, grid.xll) - 1,
-          cells(right.x, grid.xll)};
+  return {cells(box.minY) - 1, cells(box.maxY), cells(box.minX) - 1, cells(box.maxX)};
 }
 
 // The part of the window that lies in the grid.
@@ -75,7 +72,7 @@ Grid trimmed(const Grid& grid, const Region& region) {
   printMemory(header, "storing output grid");
   Grid result(header, noValue);
 
-  CellFinder finder(latticeOf(grid, Lattice::upperRightCorner));
+  CellFinder finder(latticeOf(grid, Lattice::upperRightCorner), Edges::facingRight);
   for (const CellRun& run : finder.grid_inside_polygon({region.ring})) {
     // On a long side, rounding may reach a cell beyond the region's own box.
     const std::int64_t first = std::max(run.firstColumn, window.firstColumn);

@@ -2,6 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <random>
 #include <string>
 
 namespace vortan {
@@ -44,6 +48,74 @@ TEST(PolygonCells, HoldPointsOnBothSides) {
       for (auto column = run.firstColumn; column <= run.lastColumn; ++column)
         marks[static_cast<std::size_t>(run.row * 4 + column)] = 1;
     EXPECT_EQ(picture(marks, 4), c.marks) << c.what;
+  }
+}
+
+constexpr int size = 7;  // rows and columns
+using Corner = std::array<int, 2>;
+using Ring = std::vector<Corner>;
+
+// Around all cells that hold a number: every side between one of them and another cell, linked into
+// rings. Holes have rings too.
+std::vector<Ring> outlineOf(int number, const std::vector<int>& cells) {
+  const auto holds = [&](int x, int y) {
+    return x >= 0 && y >= 0 && x < size && y < size &&
+           cells[static_cast<std::size_t>(y * size + x)] == number;
+  };
+  std::multimap<Corner, Corner> sides;
+  for (int y = 0; y < size; ++y)
+    for (int x = 0; x < size; ++x) {
+      if (!holds(x, y)) continue;
+      if (!holds(x, y - 1)) sides.insert({{x, y}, {x + 1, y}});
+      if (!holds(x + 1, y)) sides.insert({{x + 1, y}, {x + 1, y + 1}});
+      if (!holds(x, y + 1)) sides.insert({{x + 1, y + 1}, {x, y + 1}});
+      if (!holds(x - 1, y)) sides.insert({{x, y + 1}, {x, y}});
+    }
+  std::vector<Ring> rings;
+  while (!sides.empty()) {
+    Ring& ring = rings.emplace_back();
+    ring.push_back(sides.begin()->first);
+    for (auto next = sides.begin(); next != sides.end(); next = sides.find(ring.back())) {
+      ring.push_back(next->second);
+      sides.erase(next);
+    }
+  }
+  return rings;
+}
+
+TEST(PolygonCells, RegionsAlongGridLinesShareOutAllCells) {
+  std::mt19937 random(4);
+  const double cellSizes[] = {0.1, 1.0 / 3, 2.5, 1.0 / 3600};
+  for (int trial = 0; trial < 400; ++trial) {
+    const double cell = cellSizes[trial % 4];
+    const Point origin = cell < 0.01 ? Point{151.2, -33.9} : Point{499980.1, 6840000.7};
+    const Lattice lattice{origin, cell, cell, size, size, Lattice::upperRightCorner};
+    std::vector<int> cells(size * size);
+    for (int& number : cells) number = static_cast<int>(random() % 3);
+    std::vector<int> found(cells.size(), -1);
+    for (int number = 0; number < 3; ++number) {
+      std::vector<Point> points;
+      std::vector<std::size_t> starts;
+      for (Ring& ring : outlineOf(number, cells)) {
+        ring.pop_back();
+        std::ranges::rotate(ring, ring.begin() + static_cast<long>(random() % ring.size()));
+        if (random() % 2) std::ranges::reverse(ring);
+        ring.push_back(ring.front());
+        starts.push_back(points.size());
+        for (const auto [x, y] : ring) {  // as a file with six decimals has them
+          points.push_back({std::round((origin.x + x * cell) * 1e6) / 1e6,
+                            std::round((origin.y + y * cell) * 1e6) / 1e6});
+        }
+      }
+      CellFinder finder(lattice, Edges::facingRight);
+      for (const CellRun& run : finder.grid_inside_polygon({points, starts}))
+        for (auto column = run.firstColumn; column <= run.lastColumn; ++column) {
+          int& cellFound = found[static_cast<std::size_t>(run.row * size + column)];
+          EXPECT_EQ(cellFound, -1) << "trial " << trial;
+          cellFound = number;
+        }
+    }
+    ASSERT_EQ(found, cells) << "trial " << trial;
   }
 }
 

@@ -158,9 +158,9 @@ Picture pointsInside(const Lattice& lattice, IsInside isInside) {
   return found;
 }
 
-// Whether an odd number of sides lies left of the point, or one passes through it. A side holds its
-// upper end only.
-bool insideOrOnSide(Point p, const Polygon& polygon) {
+// Whether an odd number of sides lies left of the point. One that passes through it lies right of
+// it or, if both edges count, makes it an inner one. A side holds its upper end only.
+bool insideWith(Edges edges, Point p, const Polygon& polygon) {
   bool inside = false, onSide = false;
   for (std::size_t r = 0; r < polygon.ringCount(); ++r) {
     const auto ring = polygon.ring(r);
@@ -172,7 +172,7 @@ bool insideOrOnSide(Point p, const Polygon& polygon) {
       inside ^= a.y < b.y ? across < 0 : across > 0;
     }
   }
-  return inside || onSide;
+  return inside || (onSide && edges == Edges::leftAndRight);
 }
 
 TEST(Polygon, CellsAgreeWithSinglePoints) {
@@ -193,9 +193,10 @@ TEST(Polygon, CellsAgreeWithSinglePoints) {
               pointsInside(lattice, [&](Point p) { return inside_polygon(p, polygon); }))
         << "trial " << trial;
     if (scale == 1) {
-      ASSERT_EQ(cellsInside(polygon, lattice, Edges::leftAndRight),
-                pointsInside(lattice, [&](Point p) { return insideOrOnSide(p, polygon); }))
-          << "trial " << trial;
+      for (const Edges edges : {Edges::facingRight, Edges::leftAndRight})
+        ASSERT_EQ(cellsInside(polygon, lattice, edges),
+                  pointsInside(lattice, [&](Point p) { return insideWith(edges, p, polygon); }))
+            << "trial " << trial;
     }
   }
 }
@@ -204,7 +205,7 @@ TEST(Polygon, FarAwayOrBrokenCoordinatesGiveNoCells) {
   const double nan = std::nan("");
   for (const Point corner : {Point{1e300, 1e300}, Point{nan, 2}, Point{2, nan}}) {
     const Points ring{{50, 50}, corner, {60, 50}, {50, 50}};
-    for (const Edges edges : {Edges::facingLeft, Edges::leftAndRight})
+    for (const Edges edges : {Edges::facingLeft, Edges::facingRight, Edges::leftAndRight})
       EXPECT_TRUE(
           CellFinder({.rows = 10, .columns = 10}, edges).grid_inside_polygon({ring}).empty());
   }

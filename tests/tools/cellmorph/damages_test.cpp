@@ -11,7 +11,7 @@ class CellmorphDamages : public LayerOperations {
     writeMapInfoLayer(folder, "houses",
                       {"Type Char(20)", "ID Char(20)", "Level Float", "Factor Float"},
                       {{"Point 131 221", R"("Brick","a ""1""",5.5,0)"},
-                       {region("115 215, 135 215, 135 235, 115 235"), R"("BRICK","b",2,2)"},
+                       {region("110 210, 130 210, 130 230, 110 230"), R"("BRICK","b",2,2)"},
                        {region("132 222, 135 222, 135 225, 132 225"), R"("brick","c",10,1)"},
                        {region("112 202, 114 202, 114 212, 112 212"), R"("brick","d",1,1)"},
                        {"Point 151 261", R"("brick","e",1,1)"},
@@ -30,7 +30,8 @@ TEST_F(CellmorphDamages, AreThoseOfTheWaterAboveEachFloor) {
   ASSERT_EQ(result.status, 0) << result.output;
   EXPECT_TRUE(result.printed("\nWARNING - Object is not a point or region, skipping.\n"));
   EXPECT_TRUE(result.printed("Grid 1 is: often.asc\nGrid 2 is: dem.asc\n"));
-  // b: four cells of 11, 12, 21 and 22 m, the highest counts. c and d hold no corner of a cell.
+  // b, along the sides of cells: four cells of 11, 12, 21 and 22 m, the highest counts. c and d
+  // hold no corner of a cell.
   EXPECT_EQ(folder.read("houses_Damages.csv"),
             "Property Type,Property ID, Floor Level, Multiplier,Damages 20.000 AEP (%),"
             "Damages 0.500 AEP (%),Average Annual Damage\n"

@@ -30,7 +30,7 @@ TEST_F(CellmorphNodalAreas, CountCellsBelowEachHeight) {
             "  10.300,             400.000\n"
             "  10.400,             500.000\n");
 
-  writeRegion("115 235, 145 235, 145 255, 115 255", "9.7");
+  writeRegion("110 230, 140 230, 140 250, 110 250", "9.7");  // along the sides of the same cells
   ASSERT_EQ(run({"-na", "nodes.mif", "dem.asc"}).status, 0);
   const std::string table = folder.read("tables/n 1.csv");
   EXPECT_EQ(table.find("   9.701,             100.000\n   9.800,             100.000\n"), 16U);

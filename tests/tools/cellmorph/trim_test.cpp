@@ -1,3 +1,6 @@
+#include <iomanip>
+#include <sstream>
+
 #include "tools/cellmorph/layer_operations.h"
 
 namespace vortan::test {
@@ -29,6 +32,31 @@ TEST_F(CellmorphTrim, KeepsCellsWhoseNorthEastCornerLiesInTheRegion) {
                                  none, none, none, none, none}))
         << layer;
     std::filesystem::remove(folder.path("pond_dem.asc"));
+  }
+}
+
+TEST_F(CellmorphTrim, KeepsExactlyTheCellsOfARegionAlongTheirSides) {
+  const std::string cells = "13 14 15 16\n9 10 11 12\n5 6 7 8\n1 2 3 4\n";
+  const double x = 2500000.2, y = 7100000.6;
+  for (const double size : {0.1, 1.0 / 3, 2.5}) {
+    const auto alongCells = [&](const std::vector<std::array<int, 2>>& corners) {
+      std::string vertices;
+      for (const auto [column, row] : corners)
+        vertices += (vertices.empty() ? "" : ", ") + std::to_string(x + column * size) + " " +
+                    std::to_string(y + row * size);
+      return region(vertices);
+    };
+    std::ostringstream header;
+    header << std::setprecision(12) << "ncols 4\nnrows 4\nxllcorner " << x << "\nyllcorner " << y
+           << "\ncellsize " << size << "\nNODATA_value -999\n";
+    folder.write("g.asc", header.str() + cells);
+    writeRegions({{alongCells({{1, 1}, {3, 1}, {3, 3}, {1, 3}}), "middle"},
+                  {alongCells({{4, 4}, {4, 0}, {0, 0}, {0, 4}}), "all"},
+                  {alongCells({{0, 0}, {4, 0}, {4, 1}, {2, 1}, {2, 2}, {0, 2}}), "step"}});
+    ASSERT_EQ(run({"-trim", "regions.mif", "g.asc"}).status, 0);
+    EXPECT_EQ(rowsOf(folder.path("middle_g.asc")), "- - - -|- 10 11 -|- 6 7 -|- - - -") << size;
+    EXPECT_EQ(rowsOf(folder.path("all_g.asc")), rowsOf(folder.path("g.asc"))) << size;
+    EXPECT_EQ(rowsOf(folder.path("step_g.asc")), "- - - -|5 6 - -|1 2 3 4") << size;
   }
 }
 

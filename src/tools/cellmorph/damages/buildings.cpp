@@ -59,13 +59,14 @@ Sample levelAtPoint(const Grid& grid, Point p) {
 
 Sample levelAtOutline(const Grid& grid, std::span<const Point> ring, InspectionMethod method,
                       CellFinder& finder) {
-  const Box box = boxAround(ring);
-  const Box area{grid.xll, grid.xll + static_cast<double>(grid.columns) * grid.dx, grid.yll,
-                 grid.yll + static_cast<double>(grid.rows) * grid.dx};
-  if (!area.holds(box)) return {.isOutside = true};
+  const Box area{0, static_cast<double>(grid.columns), 0, static_cast<double>(grid.rows)};
+  if (!area.holds(boxInCells(latticeOf(grid, Lattice::upperRightCorner), ring)))
+    return {.isOutside = true};
   const std::span<const CellRun> cells = finder.grid_inside_polygon({ring});
-  if (cells.empty())  // a small house between the corners of large cells
+  if (cells.empty()) {  // a small house between the corners of large cells
+    const Box box = boxAround(ring);
     return levelAtPoint(grid, {(box.minX + box.maxX) / 2, (box.minY + box.maxY) / 2});
+  }
 
   float highest = noValue;
   double sum = 0;
@@ -123,7 +124,7 @@ void dmg_calc_res(const DamagesStudy& study, const DMG_RESULT_TYPE& result,
 
   std::vector<Sample> samples(buildings.size());
   forRanges(std::ssize(buildings), [&](std::int64_t from, std::int64_t to) {
-    CellFinder finder(latticeOf(grid, Lattice::upperRightCorner));
+    CellFinder finder(latticeOf(grid, Lattice::upperRightCorner), Edges::facingRight);
     for (auto i = static_cast<std::size_t>(from); std::cmp_less(i, to); ++i) {
       const BUILDING_TYPE& building = buildings[i];
       samples[i] = building.isPoint() ? levelAtPoint(grid, building.points[0])
