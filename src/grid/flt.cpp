@@ -14,6 +14,13 @@ namespace {
 
 std::string headerName(const std::string& file) { return joined(pathStripExtension(file), ".hdr"); }
 
+// What other programs say about the values, where it isn't what can be read.
+struct Layout {
+  std::string_view keyword, readable;
+};
+constexpr Layout layouts[] = {
+    {"nbits", "32"}, {"pixeltype", "float"}, {"nbands", "1"}, {"skipbytes", "0"}};
+
 class FltReader : public GridReader {
  public:
   explicit FltReader(const std::string& file)
@@ -29,6 +36,9 @@ class FltReader : public GridReader {
       if (strAfterKeyword(line, "byteorder", value))  // "MSBFIRST" or "M"
         order_ =
             strEqualNoCase(strTrim(value).substr(0, 1), "M") ? ByteOrder::big : ByteOrder::little;
+      for (const auto& [keyword, readable] : layouts)
+        if (strAfterKeyword(line, keyword, value) && !strEqualNoCase(value, readable))
+          refuse(strTrim(line));
       // Other headers have the centre of the first cell in the place of the corner.
       if (strAfterKeyword(line, "ulxmap", value)) advice = adviseCopy({data_.name(), ""});
     }
@@ -53,6 +63,15 @@ class FltReader : public GridReader {
   void pause() override { data_.pause(); }
 
  private:
+  [[noreturn]] void refuse(std::string_view layout) const {
+    const bool isKnownToGdal = !strContainsNoCase(layout, "64");
+    throw GridError(joined(
+        "ERROR 2334 - VORTAN currently only supports one band of 32-bit float data in .flt files. "
+        "The header of ",
+        data_.name(), " says: ", layout,
+        isKnownToGdal ? adviseCopy({data_.name(), ""}, {.isFirstBand = true}) : ""));
+  }
+
   void readRow(std::int64_t number, std::span<float> row) {
     const auto bytes = static_cast<std::int64_t>(row.size_bytes());
     if (!data_.readAt(number * bytes, row.data(), row.size_bytes())) failForUnreadableValues();

@@ -36,6 +36,13 @@ bool hasSquareCells(const GridHeader& grid) {
 }
 
 void clearNoData(std::span<float> cells, double noData) {
+  // Files round the largest number in different ways: "-3.40282e+38", "-3.4028235e+38".
+  constexpr float aboutLargest = 3.4e38F;
+  if (std::abs(noData) >= aboutLargest) {
+    const float sign = noData < 0 ? -1.0F : 1.0F;
+    for (float& cell : cells) cell = cell * sign >= aboutLargest ? noValue : cell;
+    return;
+  }
   const auto none = static_cast<float>(noData);
   const float near = doubtfulDistance(none);
   int doubtful = 0;

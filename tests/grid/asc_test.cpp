@@ -57,11 +57,17 @@ TEST_F(GridFiles, ReadAsciiRowsHoweverTheLinesAreBroken) {
             (Cells{GridFile::empty, 1, GridFile::empty, 7, 7, 7}));
 }
 
-TEST_F(GridFiles, SayThatAsciiRowsAreTooLong) {
-  for (const std::string row : {"1 2 3 4", "1,2,3,4"}) {
-    folder.write("a.asc", "ncols 3\nnrows 1\nxllcorner 0\nyllcorner 0\ncellsize 1\n" + row);
+TEST_F(GridFiles, SayThatAsciiTextsHoldMoreThanTheirHeaderSays) {
+  const std::pair<std::string, std::string> cases[] = {
+      {"1 2 3 4", "WARNING - Rows of a.asc hold more values"},
+      {"1,2,3,4", "WARNING - Rows of a.asc hold more values"},
+      {"1 2 3\n\n4 5 6\n", "WARNING - a.asc holds more rows"},
+      {"1 2 3\n\n \x1A\n", ""}};
+  for (const auto& [rows, warning] : cases) {
+    folder.write("a.asc", "ncols 3\nnrows 1\nxllcorner 0\nyllcorner 0\ncellsize 1\n" + rows);
     const ProgramResult result = runIn(folder, "cellmorph", {"-b", "-count", "a.asc"});
-    EXPECT_TRUE(result.printed("WARNING - Rows of a.asc hold more values")) << result.output;
+    EXPECT_TRUE(result.printed(warning)) << result.output;
+    EXPECT_EQ(result.printed("WARNING"), !warning.empty()) << result.output;
   }
 }
 
@@ -208,6 +214,14 @@ TEST_F(GridFiles, ReadFloatGridsInBothByteOrders) {
 
   folder.write("b.hdr", "byteorder M\n" + header);
   EXPECT_EQ(comparable(readGrid(folder.path("b.flt")).values), (Cells{3, 4, 1, 2}));
+
+  for (const std::string layout : {"NBITS 64", "nbits 16", "pixeltype signedint", "nbands 2"}) {
+    folder.write("a.hdr", header + layout + "\n");
+    EXPECT_THROW(readGrid(folder.path("a.flt")), RunEnd) << layout;
+    gridInitialise();
+  }
+  folder.write("a.hdr", header + "PIXELTYPE     FLOAT\nNBANDS 1\n");
+  readGrid(folder.path("a.flt"));
 
   folder.write("a.flt", std::string(15, '\0'));
   EXPECT_THROW(readGrid(folder.path("a.flt")), RunEnd);

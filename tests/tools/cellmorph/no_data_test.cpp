@@ -11,6 +11,7 @@ TEST_P(CellsWithoutData, TakeNoValidCellWithThem) {
   folder.write("usual.asc", asciiGrid({"0 2 3"}, "-9999"));
   folder.write("sea.asc", asciiGrid({"-999 nan -9999"}, "nan"));
   folder.write("deep.asc", asciiGrid({"-1400 -1200.5 3.4e38"}, "3.4e38"));
+  folder.write("lowest.asc", asciiGrid({"-3.4028235e38 2 -3.40282e38"}, "-3.40282e+38"));
   folder.write("small.asc", asciiGrid({"0.0004 0 1"}, "0"));
   check({"-out", "out.asc"});
 }
@@ -20,6 +21,7 @@ const GridCase cases[] = {
     {"DifferenceClasses", {"-dif", "zero.asc", "usual.asc"}, "out_wd.asc", "- -99 -"},
     {"DifferenceOfEqualGrids", {"-dif", "zero.asc", "zero.asc"}, "out.asc", "0 - 0"},
     {"Minimum", {"-min", "zero.asc", "usual.asc"}, "out.asc", "0 2 3"},
+    {"MinimumBesideTheLowestNumber", {"-min", "lowest.asc", "zero.asc"}, "out.asc", "5 2 3"},
     {"MaximumOfTheSeaBed", {"-max", "sea.asc", "deep.asc"}, "out.asc", "-999 -1200.5 -9999"},
     {"TransformIntoTheFileValue", {"-trans_c-5", "zero.asc"}, "out.asc", "0 - -2"},
     {"RoundedToTheFileValue", {"-trans_m1", "small.asc"}, "out.asc", "0 - 1"},
