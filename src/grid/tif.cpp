@@ -56,22 +56,39 @@ std::string tifSampleFormatText(std::int64_t code, std::int64_t bits) {
   return code == 4 ? "Undefined data type" : "Unrecognised data type";
 }
 
-// An item such as <Item name="SCALE" sample="0" role="scale">0.5</Item>.
-double metadataNumber(const TIF_HEADER_TYPE& header, std::string_view role, double usual) {
+// The number in an element such as <Item name="SCALE" sample="0" role="scale">0.5</Item>, of which
+// the mark is a part.
+std::optional<double> elementNumber(std::string_view xml, std::string_view mark) {
+  const std::size_t begin = xml.find('>', xml.find(mark));
+  if (begin == std::string_view::npos) return {};
+  const std::string_view behind = xml.substr(begin + 1);
+  double number = 0;
+  if (!strReadDouble(behind.substr(0, behind.find('<')), number)) return {};
+  return number;
+}
+
+// What GDAL keeps in a file beside a GeoTIFF, as far as it is about the band: all that its tags
+// don't hold.
+std::string textBeside(const std::string& file, std::int64_t band) {
+  FileUnit lines;
+  if (!lines.open(findCompanion(joined(file, ".aux.xml")), FileUnit::Access::read)) return {};
+  std::string text;
+  for (std::string_view line; lines.readLine(line);) text += line;
+  const std::size_t begin = text.find(joined("<PAMRasterBand band=\"", strFromInt(band), "\""));
+  if (begin == std::string::npos) return {};
+  return text.substr(begin, text.find("</PAMRasterBand>", begin) - begin);
+}
+
+bool isScaled(const TIF_HEADER_TYPE& header, std::string_view beside) {
   const TIF_DIR_TYPE* metadata = header.find(tagGdalMetadata);
-  const std::string mark = joined("role=\"", role, "\">");
-  const std::size_t at = metadata ? metadata->text.find(mark) : std::string::npos;
-  if (at == std::string::npos) return usual;
-  const std::string_view value = std::string_view(metadata->text).substr(at + mark.size());
-  strReadDouble(value.substr(0, value.find('<')), usual);
-  return usual;
+  const std::string_view inside = metadata ? metadata->text : "";
+  return elementNumber(inside, "role=\"scale\"").value_or(1) != 1 ||
+         elementNumber(inside, "role=\"offset\"").value_or(0) != 0 ||
+         elementNumber(beside, "<Scale>").value_or(1) != 1 ||
+         elementNumber(beside, "<Offset>").value_or(0) != 0;
 }
 
-bool isScaled(const TIF_HEADER_TYPE& header) {
-  return metadataNumber(header, "scale", 1) != 1 || metadataNumber(header, "offset", 0) != 0;
-}
-
-void geotiffCheckSupported(const TIF_HEADER_TYPE& header, const CopyNeeds& needs,
+void geotiffCheckSupported(const TIF_HEADER_TYPE& header, const CopyNeeds& needs, bool isScaled,
                            std::string_view file) {
   const auto refuse = [&](std::string_view message, std::string_view found = "") {
     throw GridError(joined(message, found, adviseCopy({file, ""}, needs)));
@@ -88,7 +105,7 @@ void geotiffCheckSupported(const TIF_HEADER_TYPE& header, const CopyNeeds& needs
   }
   if (bits != 32)
     refuse("ERROR 0634 - VORTAN currently only supports 32 bit data precision in GeoTIFF files.");
-  if (isScaled(header))
+  if (isScaled)
     refuse("ERROR 0635 - VORTAN currently doesn't support a scale or an offset in GeoTIFF.");
   if (needs.isMasked)
     refuse("ERROR 0635 - VORTAN currently only supports a 'No Data Value' in GeoTIFF, not a mask.");
@@ -212,7 +229,9 @@ class TifReader : public GridReader {
     GridHeader header;
     header.rows = tags.value(tagImageLength, 0);
     header.columns = tags.value(tagImageWidth, 0);
-    header.noData = readNoData(tags);
+    const std::string beside = textBeside(file_.name(), band);
+    const std::optional<double> noData = readNoData(tags, beside);
+    header.noData = noData.value_or(noDataWithoutTag);
     GridProjection::GeoKeys keys = readKeys(tags);
     if (readRasterType(keys) == pixelIsPoint) {
       place.x -= place.dx / 2;
@@ -220,13 +239,14 @@ class TifReader : public GridReader {
     }
     header.dx = std::abs(place.dx);
     header.dy = std::abs(place.dy);
+    const bool hasScale = isScaled(tags, beside);
     geotiffCheckSupported(tags,
-                          {.isFirstBand = tags.value(tagSamplesPerPixel, 1) > 1 || isScaled(tags),
+                          {.isFirstBand = tags.value(tagSamplesPerPixel, 1) > 1 || hasScale,
                            .isInDegrees = keyValue(keys.directory, modelTypeKey) == geographic,
                            .isTurned = place.isTurned,
-                           .isMasked = !tags.find(tagGdalNoData) && hasMask(band),
+                           .isMasked = !noData && hasMask(band),
                            .cellSize = hasSquareCells(header) ? 0 : std::min(header.dx, header.dy)},
-                          file_.name());
+                          hasScale, file_.name());
     const TIF_DIR_TYPE* texts = tags.find(tagGeoAsciiParams);
     if (texts && texts->type != tiffAscii)
       warn("ERROR 0635 - GeoTIFF ASCII Parameter GeoKey is not type ascii");
@@ -260,7 +280,7 @@ class TifReader : public GridReader {
  private:
   // In the file, or in another beside it.
   bool hasMask(std::int64_t band) const {
-    return tifHasMask(source_, band) || !findExactFile(joined(file_.name(), ".msk")).empty();
+    return tifHasMask(source_, band) || !findCompanion(joined(file_.name(), ".msk")).empty();
   }
 
   int readRasterType(const GridProjection::GeoKeys& keys) {
@@ -272,12 +292,13 @@ class TifReader : public GridReader {
     return type;
   }
 
-  double readNoData(const TIF_HEADER_TYPE& tags) {
+  std::optional<double> readNoData(const TIF_HEADER_TYPE& tags, std::string_view beside) {
     const TIF_DIR_TYPE* tag = tags.find(tagGdalNoData);
     double noData = 0;
     if (tag && strReadDouble(tag->text.substr(0, tag->text.find('\0')), noData)) return noData;
-    warn("CHECK 0633 - GeoTIFF does not contain a 'No Data Value'");
-    return noDataWithoutTag;
+    const std::optional<double> other = elementNumber(beside, "<NoDataValue");
+    if (!other) warn("CHECK 0633 - GeoTIFF does not contain a 'No Data Value'");
+    return other;
   }
 
   FileUnit file_;

@@ -57,6 +57,7 @@ void writeImage(const std::string& path, const Image& image) {
 TEST(GeoTiff, LiesWhereGdalShowsIt) {
   const Image images[] = {
       {},
+      {.options = "PROFILE=GeoTIFF"},  // with its no-data value in a file beside it
       {.areaOrPoint = "Point"},
       {.place = {100, 10, 0, 200, 0, 10}},    // rows from the south
       {.place = {130, -10, 0, 220, 0, -10}},  // columns from the east
@@ -193,6 +194,7 @@ TEST(GeoTiff, ThatIsRefusedCanBeReadAfterWhatIsAdvised) {
       {{.type = GDT_Int16}, "1 2 3|4 5 -"},
       {{.type = GDT_Int16, .scale = 0.5, .offset = 10}, "10.5 11 11.5|12 12.5 -"},
       {{.scale = 0.5}, "0.5 1 1.5|2 2.5 -"},
+      {{.options = "PROFILE=GeoTIFF", .scale = 0.5}, "0.5 1 1.5|2 2.5 -"},
       {{.offset = 10}, "11 12 13|14 15 -"},
       {{.noData = "", .mask = "YES"}, "1 2 3|4 5 -"},
       {{.noData = "", .mask = "NO"}, "1 2 3|4 5 -"},
