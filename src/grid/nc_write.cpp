@@ -116,10 +116,14 @@ class NcWriter : public GridWriter {
     const std::string wkt = wktOf(header.projection);
     const CFPROJECTION mapping = cfProjReadParameters(wkt);
     const auto [y, x] = addPlace(mapping);
+    if (header.cellCount() == 1)  // its size doesn't follow from coordinates
+      for (const int axis : {x, y}) file_->putNumbers(axis, "cell_size", NC_DOUBLE, {header.dx});
     if (!strIsBlank(wkt)) cfProjWriteGridMapping(mapping);
-    // Room for the names of further layers spares moving the cells behind them.
+    // Room for the names of further layers spares moving the cells behind them. A small file shall
+    // not consist of it.
     constexpr std::size_t room = 0x10000;
-    endDefinitions(format == NC_64BIT_OFFSET || format == NC_64BIT_DATA ? room : 0);
+    const std::size_t cells = static_cast<std::size_t>(header.cellCount());
+    endDefinitions(isPacked ? 0 : std::min(room, cells * sizeof(float)));
 
     writeCentres(y, "y", header.yll, header.dy, header.rows);
     writeCentres(x, "x", header.xll, header.dx, header.columns);

@@ -36,6 +36,7 @@ struct Foreign {
   bool isUnsigned = false;
   std::size_t times = 1;  // for which `cells` has the values one after the other
   int axisType = NC_DOUBLE;
+  double axisScale = 1, axisOffset = 0;
 };
 
 void writeForeign(const std::string& path, const Foreign& content) {
@@ -44,6 +45,10 @@ void writeForeign(const std::string& path, const Foreign& content) {
   for (const auto& [name, values] : {std::pair("x", content.x), std::pair("y", content.y)}) {
     dimensions[name] = file.addDimension(name, values.size());
     axes[name] = file.addVariable(name, content.axisType, {dimensions[name]});
+    if (content.axisScale != 1) {
+      file.putNumbers(axes[name], "scale_factor", NC_DOUBLE, {content.axisScale});
+      file.putNumbers(axes[name], "add_offset", NC_DOUBLE, {content.axisOffset});
+    }
   }
   dimensions["time"] = file.addDimension("time", content.times);
   std::vector<int> ids;
@@ -108,6 +113,7 @@ TEST(NetcdfGrids, OfOtherProgramsAreRead) {
        .type = NC_BYTE,
        .attributes = {{"add_offset", -249}},
        .isUnsigned = true},
+      {.x = {0, 1, 2}, .y = {10, 11}, .axisType = NC_SHORT, .axisScale = 10, .axisOffset = 105},
   };
   for (const Foreign& file : files) {
     const TemporaryFolder folder;
@@ -210,7 +216,7 @@ TEST(NetcdfGrids, KeepTheirPlaceToTheLastDigit) {
 
 TEST(NetcdfGrids, OfOneRowOrColumnAreReadAgain) {
   for (const std::vector<std::string>& rows :
-       {std::vector<std::string>{"1 2 3"}, {"1", "2", "3"}}) {
+       {std::vector<std::string>{"1 2 3"}, {"1", "2", "3"}, {"1"}}) {
     const TemporaryFolder folder;
     folder.write("a.asc", asciiGrid(rows));
     ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-conv", "-nc", "a.asc"}).status, 0);

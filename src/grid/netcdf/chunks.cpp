@@ -23,6 +23,10 @@ namespace {
 
 constexpr std::size_t planes = sizeof(float);
 
+// At the end of a run that has failed, the library would write to files that are gone. It has to
+// know before its first call.
+[[maybe_unused]] const herr_t closesNothingAtExit = H5dont_atexit();
+
 // The filter "shuffle" puts the lowest byte of each number first, then the next one of each, and so
 // on. `count`: the numbers that were shuffled together.
 void shuffle(std::span<const float> cells, std::size_t count, std::byte* bytes) {
@@ -246,12 +250,16 @@ class Reader : public NcChunkReader {
     const Hdf5Lock lock;
     const std::array<hsize_t, 3> begin{place[0] / dataset_.chunk[0] * dataset_.chunk[0], place[1],
                                        place[2]};
-    haddr_t address = HADDR_UNDEF;
     hsize_t size = 0;
-    if (H5Dget_chunk_info_by_coord(dataset_.id(), dataset_.counts(begin), nullptr, &address,
-                                   &size) < 0)
-      fail(call_, name_);
-    if (address == HADDR_UNDEF) return false;
+    if (H5Dget_chunk_storage_size(dataset_.id(), dataset_.counts(begin), &size) < 0 || size == 0) {
+      // It is broken or was never written, which only a look at all chunks tells.
+      haddr_t address = HADDR_UNDEF;
+      if (H5Dget_chunk_info_by_coord(dataset_.id(), dataset_.counts(begin), nullptr, &address,
+                                     &size) < 0 ||
+          address != HADDR_UNDEF)
+        fail(call_, name_);
+      return false;
+    }
     buffers.packed.resize(size);
     if (H5Dread_chunk(dataset_.id(), H5P_DEFAULT, dataset_.counts(begin), &buffers.leftOut,
                       buffers.packed.data()) < 0)
