@@ -383,7 +383,7 @@ void mifWriteCoordSys(FileUnit& mif, std::string_view coordSys, std::string_view
 void mifWriteHeader(FileUnit& mif, const GisHeader& header) {
   std::vector<std::string> names;
   for (const GisField& field : header.fields) {
-    names.emplace_back(strTrim(field.name));
+    names.emplace_back(strIsBlank(field.name) ? "Blank" : strTrim(field.name));
     std::ranges::replace_if(names.back(), endsName, '_');
   }
   strMakeUnique(names);

@@ -92,6 +92,7 @@ void FeatureTableReader::reportSkipped() { report("WARNING 0646 - input geometry
 
 bool FeatureTableReader::decode(GIS_OBJECT_TYPE& object) {
   using Result = GpkgDecoded::Result;
+  gisInitialiseObject(object);  // the row before may have left half an object
   const GPKG_BLOB blob = query_.blob(1);
   const GpkgDecoded decoded =
       blob.empty() ? GpkgDecoded{Result::empty} : gpkgDecodeGeometry(blob, object);

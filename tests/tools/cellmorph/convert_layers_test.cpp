@@ -571,11 +571,12 @@ TEST(ConvertLayers, NamesOfColumnsStayWhole) {
   const TemporaryFolder folder;
   folder.write("a.geojson",
                R"json({"type":"Feature","geometry":{"type":"Point","coordinates":[1,2]},
-    "properties":{"Flow (m3/s)":3.5,"a,\"b\"\tc":1,"Höhe-1.5%":2}})json");
+    "properties":{"Flow (m3/s)":3.5,"a,\"b\"\tc":1,"Höhe-1.5%":2," ":4}})json");
   convertLayer(folder.path("a.geojson"), folder.path("a.gpkg"));
   convert(folder, "a.gpkg", "b.mif");
-  EXPECT_EQ(fieldsOf(folder.path("b.mif")), "Flow__m3/s_ Real,a__b__c Integer,Höhe-1.5% Integer");
-  EXPECT_EQ(featuresOf(folder.path("b.mif")), Lines{"3.5|1|2|POINT (1 2)"});
+  EXPECT_EQ(fieldsOf(folder.path("b.mif")),
+            "Flow__m3/s_ Real,a__b__c Integer,Höhe-1.5% Integer,Blank Integer");
+  EXPECT_EQ(featuresOf(folder.path("b.mif")), Lines{"3.5|1|2|4|POINT (1 2)"});
 }
 
 TEST(ConvertLayers, ReadsLayersWithAHeightDatum) {
