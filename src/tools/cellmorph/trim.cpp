@@ -177,8 +177,8 @@ void run(const Settings& settings) {
       const DataName output = names.nameFor(name, region.name);
       printLine("\nWriting output to: ", output.text());
       writeGrid(settings, output, result, result.values);
-      // The next region may have the same name, but not the same cells.
-      gridCloseAll(GRID_FORMAT_NC);
+      // In netCDF the next region may have the same name, but not the same cells.
+      if (output.isOwnLayer() || output.format() == ".nc") gridCloseAll();
     }
   });
 }

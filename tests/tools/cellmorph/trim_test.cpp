@@ -133,6 +133,15 @@ TEST_F(CellmorphTrim, PutsAllRegionsIntoTheGeoPackageWhoseLayerIsNamed) {
   }
 }
 
+TEST_F(CellmorphTrim, GivesAnyNumberOfRegionsGeoPackagesOfTheirOwn) {
+  std::vector<Feature> regions;
+  for (int i = 0; i < 101; ++i)
+    regions.push_back({region("110 210, 120 210, 120 220, 110 220"), "r" + std::to_string(i)});
+  writeRegions(regions);
+  ASSERT_EQ(run({"-trim", "regions.mif", "-gpkg", "dem.asc"}).status, 0);
+  EXPECT_EQ(folder.names().size(), regions.size() + 3);
+}
+
 TEST_F(CellmorphTrim, GivesRegionsOfOneNameNetcdfFilesOfTheirOwn) {
   writeRegions({{region("115 215, 145 215, 145 235, 115 235"), "A"},
                 {region("115 215, 125 215, 125 235, 115 235"), "A"}});
