@@ -38,7 +38,8 @@ bool FeatureReader::next(std::string_view letters) {
     }
     const std::string_view refusal =
         letter_ == 'R' ? messages_.severalRings : messages_.severalLines;
-    if (object_.partCount() > 1 && !refusal.empty()) failRun(refusal);
+    if (object_.partCount() > 1 && !refusal.empty())
+      failRun(refusal, joined("        It is ", objectName(), "."));
     ++found_;
     return true;
   }

@@ -30,6 +30,7 @@ TEST_F(CellmorphDamages, AreThoseOfTheWaterAboveEachFloor) {
   ASSERT_EQ(result.status, 0) << result.output;
   EXPECT_TRUE(result.printed("\nWARNING - Object is not a point or region, skipping.\n"));
   EXPECT_TRUE(result.printed("Grid 1 is: often.asc\nGrid 2 is: dem.asc\n"));
+  EXPECT_TRUE(result.printed("outside grid area.\n   Building 5: e\n")) << result.output;
   // b, along the sides of cells: four cells of 11, 12, 21 and 22 m, the highest counts. c and d
   // hold no corner of a cell.
   EXPECT_EQ(folder.read("houses_Damages.csv"),

@@ -136,11 +136,13 @@ void dmg_calc_res(const DamagesStudy& study, const DMG_RESULT_TYPE& result,
   for (std::size_t i = 0; i < buildings.size(); ++i) {
     BUILDING_TYPE& building = buildings[i];
     const auto [level, isOutside] = samples[i];
-    if (isOutside && building.isPoint()) {
-      printLine("\nWARNING - Building is outside grid area.");
-    } else if (isOutside) {
-      printLine("\nWARNING - Polygon partially or fully outside of results grid.");
-      hasOutlineOutside = true;
+    if (isOutside) {
+      printLine("\nWARNING - ", building.isPoint()
+                                    ? "Building is outside grid area."
+                                    : "Polygon partially or fully outside of results grid.");
+      printLine("   Building ", strFromInt(static_cast<std::int64_t>(i) + 1), ": ",
+                building.prop_id);
+      hasOutlineOutside |= !building.isPoint();
     }
     const float depth = hasValue(level) ? level - building.ffl : dry;
     building.damage.push_back(dmg_curve_value(study.curves[building.curve], depth) *
