@@ -105,9 +105,13 @@ struct Observation {
   std::optional<float> value;
   std::string label;
   float modelled = notFound;  // when the layer gives it
+
+  bool hasModelled() const { return modelled <= highestValue; }
 };
 
 std::vector<Observation> readObservations(FeatureReader& layer) {
+  constexpr std::size_t modelled = 2;  // the attribute
+  const bool mayHaveModelled = layer.fields().size() > modelled;
   std::vector<Observation> observations;
   while (layer.next("P")) {
     Observation& o = observations.emplace_back();
@@ -115,8 +119,17 @@ std::vector<Observation> readObservations(FeatureReader& layer) {
     o.value = layer.number(0);
     o.label = layer.text(1);
     if (!o.value) printLine("\nWARNING - Point without observed value: ", o.label);
-    if (layer.fields().size() > 2) o.modelled = layer.number(2).value_or(notFound);
+    if (!mayHaveModelled) continue;
+    const std::optional<double> given = layer.record()[modelled].real();
+    if (given) o.modelled = static_cast<float>(*given);
   }
+  const auto count = std::ranges::count_if(observations, &Observation::hasModelled);
+  if (count > 0)
+    msgWrite(1,
+             joined("CHECK - The attribute \"", layer.fields()[modelled].name,
+                    "\" is taken for the modelled value."),
+             joined("        The grid isn't asked for ", strFromInt(count),
+                    " points. To compare them with it, leave out the third attribute."));
   return observations;
 }
 
@@ -130,7 +143,7 @@ struct Comparison {
 Comparison compare(const Observation& observed, const Grid& grid, const DataCells& data,
                    const Settings& settings) {
   Comparison result;
-  if (observed.modelled <= highestValue) {
+  if (observed.hasModelled()) {
     result.modelled = observed.modelled;
     result.distance = -1;
   } else if ((result.closest = closestCell(grid, data, observed.position, 0.5f * settings.cpsd))) {

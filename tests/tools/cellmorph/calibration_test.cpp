@@ -69,7 +69,9 @@ TEST_F(CellmorphCalibration, TakesAThirdValueAsTheModelledOne) {
                {"Point 130 230", "2,\"searched\",99999"},
                {"Point 130 230", "2,\"left out\","}},
               true);
-  ASSERT_EQ(run({"-cp", "points.mif", "dem.asc"}).status, 0);
+  const ProgramResult result = run({"-cp", "points.mif", "dem.asc"});
+  ASSERT_EQ(result.status, 0);
+  EXPECT_TRUE(result.printed("CHECK - The attribute \"")) << result.output;
   EXPECT_EQ(featuresOf(folder.path("points_Res.mif")),
             (Lines{"2|given|12.5|10.5|-1|POINT (130 230)", "2|searched|22|20|0|POINT (130 230)",
                    "2|left out|22|20|0|POINT (130 230)"}));
