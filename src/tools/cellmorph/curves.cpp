@@ -13,6 +13,17 @@
 namespace vortan::cellmorph {
 namespace {
 
+bool readPoint(std::string_view row, float& x, float& y) {
+  x = y = NAN;  // an empty value is none
+  return readColumns(row, x, y) && std::isfinite(x) && std::isfinite(y);
+}
+
+// A first line of two numbers is a row if the table rises from it.
+bool isHeading(std::string_view first, std::string_view second) {
+  float x = 0, y = 0, nextX = 0;
+  return !readPoint(first, x, y) || !readPoint(second, nextX, y) || x >= nextX;
+}
+
 // Without the heading and blank lines at the end.
 std::vector<std::string> rowsOf(const std::string& file) {
   InputText text(file);
@@ -20,7 +31,7 @@ std::vector<std::string> rowsOf(const std::string& file) {
   for (std::string_view line; text->readLine(line);) rows.emplace_back(line);
   text.close();
   while (!rows.empty() && strIsBlank(rows.back())) rows.pop_back();
-  if (!rows.empty()) rows.erase(rows.begin());
+  if (!rows.empty() && isHeading(rows[0], rows.size() > 1 ? rows[1] : "")) rows.erase(rows.begin());
   return rows;
 }
 
@@ -32,9 +43,8 @@ CURVE_TYPE readCurve(const std::string& name, const std::string& file, int maxpo
   CURVE_TYPE curve{name, {}, {}};
   for (const std::string& row : rowsOf(file)) {
     if (std::ssize(curve.x) >= maxpoints) failRun(words.tooMany, words.tooManyHint);
-    float x = NAN, y = NAN;  // an empty value is none
-    if (!readColumns(row, x, y) || !std::isfinite(x) || !std::isfinite(y))
-      failRun(words.unreadable, joined("\n", row, "\n"));
+    float x = 0, y = 0;
+    if (!readPoint(row, x, y)) failRun(words.unreadable, joined("\n", row, "\n"));
     curve.x.push_back(x);
     curve.y.push_back(y);
   }

@@ -1,5 +1,5 @@
-// Series of points from text files: damages by depth, rainfall by time. Such a file has a heading,
-// then two numbers a line, the first ones ascending.
+// Series of points from text files: damages by depth, rainfall by time. Such a file has two numbers
+// a line, the first ones ascending. Most begin with a heading.
 #pragma once
 
 #include <cstddef>

@@ -105,10 +105,15 @@ TEST_F(CellmorphDamages, AreWorkedOutFromAnyFolder) {
             (Lines{"Wood|a|5.5|1|9|0|POINT (131 221)", "Brick|b|5.5|1|50|0|POINT (131 221)"}));
 }
 
-TEST_F(CellmorphDamages, FollowCurvesWithDecimalCommas) {
-  folder.write("brick.csv", "Depth\tDamage\n0,0\t50,0\n10,0\t1000,0\n20,0\t3000,0\n");
-  ASSERT_EQ(runStudy("Read Curve Brick == brick.csv\nRead Result % 1 == dem.asc\n").status, 0);
-  EXPECT_NE(folder.read("houses_Damages.csv").find(",5.5,1.,667.5,0.\n"), std::string::npos);
+TEST_F(CellmorphDamages, FollowCurvesHoweverTheyAreWritten) {
+  for (const char* curve : {"Depth\tDamage\n0,0\t50,0\n10,0\t1000,0\n20,0\t3000,0\n",
+                            "0,50\n10,1000\n20,3000\n",          // without a heading
+                            "3,2\n0,50\n10,1000\n20,3000\n"}) {  // with one of numbers
+    folder.write("brick.csv", curve);
+    ASSERT_EQ(runStudy("Read Curve Brick == brick.csv\nRead Result % 1 == dem.asc\n").status, 0);
+    EXPECT_NE(folder.read("houses_Damages.csv").find(",5.5,1.,667.5,0.\n"), std::string::npos)
+        << curve;
+  }
 }
 
 TEST_F(CellmorphDamages, SayWhichLinesTheyDoNotKnow) {

@@ -18,7 +18,7 @@ class CellmorphRainfall : public testing::Test {
  protected:
   CellmorphRainfall() {
     folder.write("a.csv", "Hour,mm\n0.5,4\n1,8\n\n");
-    folder.write("b.csv", "Hour,mm\n0.5,16\n1.0005,0\n");
+    folder.write("b.csv", "0.5,16\n1.0005,0\n");  // without a heading
     writeMapInfoLayer(folder, "gauges", columns,
                       {{"Point 5 5", "\"A\",1,0"},
                        {"Point 25 5", "\"b\",1,1"},
