@@ -324,6 +324,25 @@ TEST_F(CellmorphChannels, ControlFilesAreToldWhatIsLost) {
       << result.output;
 }
 
+TEST_F(CellmorphChannels, TablesStayWhereSectionsHaveNoPoints) {
+  writeCutLines({{"Line 110 220 130 220", R"("a",0,"T","T","","",0)"}});
+  const std::string section = "Read GIS XS == 1d_cut_a.mif\n";
+  ASSERT_EQ(control(section + "Set XS dx == 10\nRead Grid Z == dem.asc\n").status, 0);
+  const std::string table = folder.read("a.csv");
+  const struct {
+    std::string lines;
+    int status;
+  } cases[] = {{section, 1}, {"Read GIS Branch == 1d_br_a.mif\n" + section, 0}};
+  for (const auto& [lines, status] : cases) {
+    const ProgramResult result = control(lines);
+    EXPECT_EQ(result.status, status);
+    EXPECT_TRUE(result.printed("Cross-sections without points")) << result.output;
+    EXPECT_TRUE(result.printed(": a.csv\n"));
+    EXPECT_EQ(folder.read("a.csv"), table);
+  }
+  EXPECT_FALSE(channels("1d_nwk_a.mif").empty());
+}
+
 TEST_F(CellmorphChannels, MistakesEndTheRun) {
   writeCutLines({{"Line 120 250 120 260", R"("",0,"T","T","","",0)"}});
   writeMapInfoLayer(folder, "1d_cut_b", cutLineColumns,
@@ -340,7 +359,7 @@ TEST_F(CellmorphChannels, MistakesEndTheRun) {
       {"Read GIS Branch ==", "ERROR - Reading following line in classes file:"},
       {"Read Curve Brick == brick.csv", "ERROR - No lines specified."},
       {sections, "ERROR - Cross-section must either have a source specified or cross a branch."},
-      {"Read GIS XS == 1d_cut_b.mif\nRead GIS FLC == zero.mif",
+      {"Read GIS XS == 1d_cut_b.mif\nSet XS dx == 5\nRead GIS FLC == zero.mif",
        "ERROR - No FLC value specified on region."},
   };
   for (const auto& [lines, message] : cases) {

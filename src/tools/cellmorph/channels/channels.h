@@ -45,6 +45,7 @@ struct XS_SECTION_TYPE {
   const std::optional<Meeting>& meeting() const { return snapped ? snapped : crossed; }
 
   std::vector<Sample> samples;
+  bool keepsTable = false;  // what an earlier run has written, as there are no samples
   std::string tableFile;
 };
 

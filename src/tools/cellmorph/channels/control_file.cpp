@@ -5,6 +5,7 @@
 #include "common/files/run.h"
 #include "common/gis/formats.h"
 #include "common/gis/spatial_database.h"
+#include "common/messages/messages.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -138,6 +139,22 @@ constexpr Command<S> commands[] = {
 
 // ---- Outputs
 
+// A run that only cuts the network needs no samples.
+void reportKeptTables(const RiverLines& lines) {
+  std::vector<std::string_view> names;
+  for (const XS_SECTION_TYPE& section : lines.sections)
+    if (section.extract && section.keepsTable) names.push_back(section.attributes.Source);
+  if (names.empty()) return;
+  constexpr std::string_view hint =
+      "          \"Set XS dx\" gives them points. It has to stand behind their layer.";
+  if (lines.branchLayers.empty())
+    failRun(joined("ERROR - Cross-sections without points: ", listNames(names)), hint);
+  msgWrite(1,
+           joined("WARNING - Cross-sections without points, whose tables stay as they are: ",
+                  listNames(names)),
+           hint);
+}
+
 // One layer for each that was read, or one for all. Tables lie beside them.
 void xs_write_sections_output(S& settings) {
   RiverLines& lines = settings.lines;
@@ -152,8 +169,10 @@ void xs_write_sections_output(S& settings) {
   }
   std::vector<std::string> folders;
   for (const std::string& name : names) folders.push_back(pathFolder(DataName(name).stem));
+  for (XS_SECTION_TYPE& section : lines.sections) section.keepsTable = section.samples.empty();
   nameTables(lines, folders);
   if (settings.egc_write_xs) {
+    reportKeptTables(lines);
     if (settings.egc_material_output)
       for (XS_SECTION_TYPE& section : lines.sections) section.attributes.Flags = "M";
     for (std::size_t i = 0; i < names.size(); ++i) xs_write_sections(names[i], lines.sections, i);

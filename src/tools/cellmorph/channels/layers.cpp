@@ -66,8 +66,8 @@ void nameTables(RiverLines& lines, const std::vector<std::string>& folders) {
                "    Cross-section number  = " + strFromInt(number));
       continue;
     }
-    const SectionTable table =
-        claimSectionTable(folders[section.file_index], name, {R"("Chainage","Z")"});
+    const std::string_view beginning = section.keepsTable ? "" : R"("Chainage","Z")";
+    const SectionTable table = claimSectionTable(folders[section.file_index], name, {beginning});
     section.attributes.Source = table.source;
     section.tableFile = table.file;
   }

@@ -150,7 +150,7 @@ void xs_write_csv(const std::vector<XS_SECTION_TYPE>& sections, bool withMateria
                       });
   };
   for (const XS_SECTION_TYPE& section : sections) {
-    if (!section.extract) continue;
+    if (!section.extract || section.keepsTable) continue;
     printLine("Writing cross-section data to: ", section.attributes.Source);
     writeTable(section);
   }
