@@ -9,8 +9,8 @@
 //   for (ControlLine& line : readControlFile(name))
 //     if (line.apply(commands, settings) == CommandResult::unreadable) failRun(...);
 //
-// The words may stand anywhere in the command, in any letter case. The first entry of the table
-// whose words do is taken.
+// The words may stand anywhere in the command, in any letter case and with any blanks between them.
+// The first entry of the table whose words do is taken.
 #pragma once
 
 #include <string>
@@ -62,6 +62,8 @@ class ControlLine {
   void refuseValue() { isReadable_ = false; }
 
  private:
+  std::size_t endOf(std::string_view words) const;  // in the command; npos: it doesn't hold them
+
   std::string file_, text_, command_, value_;
   bool isReadable_ = true;
 };

@@ -33,13 +33,13 @@ TEST(Commands, SetWhatTheirLinesSay) {
   const TemporaryFolder folder;
   folder.write("run.ctl",
                "! a comment\n\nREAD GIS Building == my houses.shp  # the old town\n"
-               "Read GIS Building==sheds.mif\nread curve  Double Brick == a.csv\n"
+               "Read  GIS Building==sheds.mif\nread\t curve  Double  Brick == a.csv\n"
                "IDW Exponent == 1.5, 7\nWrite Check == \"ON\"\nMaximum Results\n");
   Settings settings;
   for (ControlLine& line : readControlFile(folder.path("run.ctl")))
     EXPECT_EQ(line.apply(commands, settings), CommandResult::applied) << line.text();
   EXPECT_EQ(settings.layers, (std::vector<std::string>{"my houses.shp", "sheds.mif"}));
-  EXPECT_EQ(settings.curve, "Double Brick");
+  EXPECT_EQ(settings.curve, "Double  Brick") << "a name stays as it is";
   EXPECT_EQ(settings.exponent, 1.5F);
   EXPECT_TRUE(settings.check);
 
