@@ -356,6 +356,7 @@ TEST_F(CellmorphChannels, MistakesEndTheRun) {
       {sections + "Read Grid Z == dem.asc", "ERROR - Vertices have not been defined"},
       {sections + "Set XS dx == 0", "ERROR - Reading following line in classes file:"},
       {sections + "Set XS Z == high", "ERROR - Reading following line in classes file:"},
+      {sections + "Set XS Z == 10,5", "ERROR - Reading following line in classes file:"},
       {"Read GIS Branch ==", "ERROR - Reading following line in classes file:"},
       {"Read Curve Brick == brick.csv", "ERROR - No lines specified."},
       {sections, "ERROR - Cross-section must either have a source specified or cross a branch."},

@@ -158,6 +158,7 @@ TEST_F(CellmorphDamages, SayWhatIsWrongInTheStudy) {
       {"Read Result 1 in 50 == dem.asc", "\n\nRead Result 1 in 50 == dem.asc\n\n"},
       {"Read Result 1/50 == dem.asc", "\n\nRead Result 1/50 == dem.asc\n\n"},
       {"Read Result 20 == dem.asc", "\n\nRead Result 20 == dem.asc\n\n"},
+      {"Read Result % 0,5 == dem.asc", "\n\nRead Result % 0,5 == dem.asc\n\n"},
       {"Read Result 1 == none.asc", "ERROR 0008 - \"none.asc\" cannot be found or opened."},
       {"Region Inspection Method == Average", "ERROR - Unexpected Region Inspection Method"},
       {curve + "Read GIS Building == lost.mif", "Data:\n\"Brick\",\"a\",,\"1\""},

@@ -183,6 +183,8 @@ TEST_F(CellmorphRainfall, SaysWhatIsWrongInTheFile) {
       {"RF Grid Size == 1, 1", "ERROR - Unregonised RF GRID SIZE Option."},
       {"RF Grid Format == png", "ERROR - Unregonised RF GRID Format Option."},
       {"RF Grid Origin == 1", "rainfall control file: RF Grid Origin == 1\n"},
+      {"RF Grid Origin == 1,5 2,5", "rainfall control file: RF Grid Origin == 1,5 2,5\n"},
+      {"RF Grid Cell Size == 2,5", "rainfall control file: RF Grid Cell Size == 2,5\n"},
       {"Rain == 1", "ERROR - Unregonised Rainfall control file command: Rain == 1\n"},
       {"Maximum Points in Hyetograph == 1", "ERROR - Number of data points in hyetogprah exceeds"},
       {idw + "RF Grid Size (N,M) == 1, 1", "ERROR - Both \"Grid Size (X,Y) == \""},

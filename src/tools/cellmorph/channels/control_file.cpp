@@ -72,7 +72,7 @@ void nameOutput(S& settings, ControlLine& line) {
 bool readSectionValue(const S& settings, ControlLine& line, float& value) {
   if (settings.lines.sections.empty())
     failRun("ERROR - Set XS used before any cross-sections have been read.");
-  if (strReadReal(line.value(), value)) return true;
+  if (readOptionValue(line.value(), value)) return true;
   line.refuseValue();
   return false;
 }

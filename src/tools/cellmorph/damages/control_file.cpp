@@ -72,7 +72,7 @@ void addResult(DamagesStudy& study, ControlLine& line) {
   std::ranges::replace(probability, '%', ' ');
   float aep = 0;
   FreeFormatReader reader(probability);
-  const bool isRead = reader.next(aep) == FreeValue::read;
+  const bool isRead = reader.next(aep) == FreeValue::read && readOptionValue(probability, aep);
   const bool hasSecond =
       probability.find_first_of("0123456789", reader.position()) != probability.npos;
   if (!isRead || (!isPercent && (aep > 1 || hasSecond))) return line.refuseValue();

@@ -37,17 +37,23 @@ const Choice* chosen(const std::pair<std::string_view, Choice> (&choices)[count]
 }
 
 void readCellSize(S& settings, ControlLine& line) {
-  if (!strReadDouble(line.value(), settings.cell_size)) return line.refuseValue();
+  if (!readOptionValue(line.value(), settings.cell_size)) return line.refuseValue();
   if (!(settings.cell_size >= 0.001))
     failRun(joined("ERROR - Invalud RF GRID CELL SIZE Option: ", line.value()));
+}
+
+// Two numbers. More than two come from decimal commas.
+template <typename Number>
+bool readPair(const ControlLine& line, Number& first, Number& second) {
+  return std::abs(strCountNumbers(line.value())) <= 2 && readFree(line.value(), first, second);
 }
 
 void readSize(S& settings, ControlLine& line) {
   bool isRead = true;
   if (line.holds("(X,Y)"))
-    isRead = readFree(line.value(), settings.extent_x, settings.extent_y);
+    isRead = readPair(line, settings.extent_x, settings.extent_y);
   else if (line.holds("(N,M)"))
-    isRead = readFree(line.value(), settings.rows, settings.columns);
+    isRead = readPair(line, settings.rows, settings.columns);
   else
     failRun("ERROR - Unregonised RF GRID SIZE Option. Expecting \"(X,Y)\" or \"(N,M)\"");
   if (!isRead) line.refuseValue();
@@ -55,7 +61,7 @@ void readSize(S& settings, ControlLine& line) {
 
 void readOrigin(S& settings, ControlLine& line) {
   Point& origin = settings.origin.emplace();
-  if (!readFree(line.value(), origin.x, origin.y)) line.refuseValue();
+  if (!readPair(line, origin.x, origin.y)) line.refuseValue();
 }
 
 void chooseFormat(S& settings, ControlLine& line) {
