@@ -227,6 +227,16 @@ TEST(NetcdfGrids, OfOneRowOrColumnAreReadAgain) {
   }
 }
 
+TEST(NetcdfGrids, EndTheRunWithStatus1OnAFullDisk) {
+  const TemporaryFolder folder;
+  folder.write("a.asc", asciiGrid(std::vector<std::string>(500, "1.5 2 7.25 -9 0.1 3 1e3 4 5")));
+  const std::string run = "cd '" + folder.path() + "' && trap '' XFSZ && ulimit -f 4 && '" +
+                          builtProgram("cellmorph") +
+                          "' -b -conv -nc a.asc </dev/null >/dev/null 2>&1; test $? = 1";
+  EXPECT_EQ(std::system(run.c_str()), 0);
+  EXPECT_EQ(folder.names(), std::vector<std::string>{"a.asc"});
+}
+
 TEST(NetcdfGrids, SayThatOnlyTheFirstTimeIsRead) {
   const TemporaryFolder folder;
   writeForeign(folder.path("run.nc"), {.cells = {1, 2, 3, 4, 5, 6, 9, 9, 9, 9, 9, 9},

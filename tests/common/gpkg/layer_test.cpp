@@ -688,21 +688,15 @@ TEST(GeoPackageLayer, SaysWhatItLoses) {
 
 TEST(GeoPackageLayer, LeavesNothingOfADamagedObjectToTheNextOne) {
   const TemporaryFolder folder;
-  createLayer(folder.path("in.gpkg"), "in", wkbLineString,
-              {{1, "LINESTRING (1 1,2 2,3 3)", "cut", 1, 1}, {2, nullptr, "none", 1, 1}});
+  createLayer(
+      folder.path("in.gpkg"), "in", wkbMultiLineString,
+      {{1, "MULTILINESTRING ((1 1,2 2),(3 3,4 4))", "damaged", 1, 1}, {2, nullptr, "none", 1, 1}});
   std::string bytes = folder.read("in.gpkg");
-  const std::string line("\1\2\0\0\0\3", 6);  // of three points
-  bytes.at(bytes.find(line) + 5) = 9;
+  const std::string line("\1\2\0\0\0\2", 6);  // of two points
+  bytes.at(bytes.rfind(line) + 5) = 9;
   folder.write("in.gpkg", bytes);
-  const auto result = test::session(folder, [] {
-    const int input = gisOpenLayer("in.gpkg >> in", LayerMode::input);
-    gisReadHeader(input);
-    GIS_OBJECT_TYPE object;
-    GisRecord record;
-    gisNextObject(input, object, record);
-    std::exit(object.points.empty() ? 7 : 1);
-  });
-  EXPECT_EQ(result.status, 7) << result.output;
+  convert(folder, "in.gpkg", "out.gpkg");
+  EXPECT_EQ(featuresOf(folder.path("out.gpkg"), "out_L"), "none|1|1|2024/03/01|none\n");
 }
 
 // Whatever is damaged, a run ends by itself.
