@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 #include <set>
+#include <utility>
 
 #include "common/messages/messages.h"
 #include "common/text/numbers.h"
@@ -18,6 +19,29 @@ std::string_view cut(std::string_view name, std::size_t length) {
   while (length > 0 && (name[length] & 0xC0) == 0x80) --length;
   return strTrimRight(name.substr(0, length));
 }
+
+// IDs with a number behind them. Thousands of names may begin alike, so it goes on from the last
+// one.
+class IdNumbers {
+ public:
+  explicit IdNumbers(std::set<std::string>& taken) : taken_(taken) {}
+
+  std::string add(std::string_view name, std::size_t length) {
+    for (int first = 2, end = 10;; first = end, end *= 10) {
+      const std::size_t endingLength = joined("_", strFromInt(first)).size();
+      const std::string_view beginning = cut(name, length - std::min(length, endingLength));
+      int& number = last_.try_emplace({strUpper(beginning), end}, first).first->second;
+      for (; number < end; ++number) {
+        std::string id = joined(beginning, "_", strFromInt(number));
+        if (taken_.insert(strUpper(id)).second) return id;
+      }
+    }
+  }
+
+ private:
+  std::set<std::string>& taken_;
+  std::map<std::pair<std::string, int>, int> last_;  // by beginning and number of digits
+};
 
 void warnOfShortened(const std::vector<std::string>& changes) {
   if (changes.empty()) return;
@@ -89,17 +113,13 @@ std::vector<std::string> networkIds(std::span<const std::string> names,
   for (std::size_t i = 0; i < names.size(); ++i)
     if (names[i].size() <= longest[i]) taken.insert(strUpper(names[i]));
 
-  std::map<std::string, int> numbers;  // the last one behind each cut name
+  IdNumbers numbers(taken);
   std::vector<std::string> ids(names.begin(), names.end()), changes;
   for (std::size_t i = 0; i < names.size(); ++i) {
     if (names[i].size() <= longest[i]) continue;
-    std::string& id = ids[i] = cut(names[i], longest[i]);
-    int& number = numbers.try_emplace(strUpper(id), 1).first->second;
-    while (!taken.insert(strUpper(id)).second) {
-      const std::string ending = joined("_", strFromInt(++number));
-      id = joined(cut(names[i], longest[i] - std::min(longest[i], ending.size())), ending);
-    }
-    changes.push_back(joined(names[i], " -> ", id));
+    ids[i] = cut(names[i], longest[i]);
+    if (!taken.insert(strUpper(ids[i])).second) ids[i] = numbers.add(names[i], longest[i]);
+    changes.push_back(joined(names[i], " -> ", ids[i]));
   }
   warnOfShortened(changes);
   return ids;
