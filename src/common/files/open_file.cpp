@@ -1,6 +1,7 @@
 #include "common/files/open_file.h"
 
 #include <algorithm>
+#include <string>
 
 #include "common/files/registry.h"
 
@@ -24,11 +25,17 @@ void OpenFile::close() {
 
 KeepRule unlessItBegins(std::vector<std::string_view> texts) {
   return [texts = std::move(texts)](const std::string& name) {
+    std::size_t longest = 0;
+    for (const std::string_view text : texts) longest = std::max(longest, text.size());
     FileUnit file;
-    std::string_view line;
+    std::string beginning;
+    if (file.open(name, FileUnit::Access::read))
+      for (std::string_view line; beginning.size() <= longest && file.readLine(line);)
+        beginning.append(line) += '\n';
     const bool isOther =
-        file.open(name, FileUnit::Access::read) && file.readLine(line) &&
-        std::ranges::none_of(texts, [&](std::string_view text) { return line.starts_with(text); });
+        !beginning.empty() && std::ranges::none_of(texts, [&](std::string_view text) {
+          return beginning.starts_with(text);
+        });
     return std::string(isOther ? "is another table" : "");
   };
 }

@@ -46,6 +46,7 @@ struct InputText : OpenFile {
 };
 
 // A KeepRule for tables: what an earlier run has written begins with one of these, or is empty.
+// They may have several lines.
 KeepRule unlessItBegins(std::vector<std::string_view> texts);
 
 // Takes another name when this run has written a file of that name already.

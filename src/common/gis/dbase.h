@@ -17,6 +17,8 @@ namespace vortan {
 
 // The names of the columns; none when there is no such table.
 std::vector<std::string> dbaseColumns(const std::string& name);
+// The texts of one column, without a word about the file; none where it has no such column.
+std::vector<std::string> dbaseTexts(const std::string& name, std::string_view column);
 
 // Records as they stand in the file.
 struct DbaseRows {

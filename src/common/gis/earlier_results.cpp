@@ -6,10 +6,18 @@
 #include "common/files/paths.h"
 #include "common/gis/dbase.h"
 #include "common/gis/mif.h"
+#include "common/gis/record.h"
+#include "common/text/encodings.h"
 #include "common/text/text.h"
 
 namespace vortan {
 namespace {
+
+// In capitals where there is only that: "CREEK.SHP" lies beside "CREEK.DBF".
+std::string companionOf(const std::string& file, std::string_view extension) {
+  const std::string stem = pathStripExtension(file), name = joined(stem, extension);
+  return findExactFile(name).empty() ? stem + strUpper(extension) : name;
+}
 
 // None when the file isn't understood.
 std::vector<std::string> mifColumns(const std::string& name) {
@@ -26,6 +34,24 @@ std::vector<std::string> mifColumns(const std::string& name) {
   return columns;
 }
 
+std::vector<std::string> mifTexts(const std::string& name, std::string_view column) {
+  std::vector<std::string> texts;
+  const std::vector<std::string> columns = mifColumns(name);
+  const auto found = std::ranges::find_if(
+      columns, [&](std::string_view each) { return strEqualNoCase(each, column); });
+  FileUnit mid;
+  if (found == columns.end() || !mid.open(companionOf(name, ".mid"), FileUnit::Access::read))
+    return texts;
+  const auto index = static_cast<std::size_t>(found - columns.begin());
+  RecordSplitter splitter;
+  GisRecord record;
+  for (std::string_view line; mid.readLine(line);) {
+    splitter.split(line, '\t', columns.size(), record);
+    texts.emplace_back(strTrim(record[index].text()));
+  }
+  return texts;
+}
+
 }  // namespace
 
 bool hasColumns(const std::string& file, const std::vector<GisField>& fields) {
@@ -38,6 +64,14 @@ bool hasColumns(const std::string& file, const std::vector<GisField>& fields) {
     return strEqualNoCase(strToIdentifier(column),
                           isMif ? name : std::string_view(name).substr(0, column.size()));
   });
+}
+
+std::vector<std::string> textsInColumn(const std::string& file, std::string_view column) {
+  std::vector<std::string> texts = pathExtension(file) == ".mif"
+                                       ? mifTexts(file, column)
+                                       : dbaseTexts(companionOf(file, ".dbf"), column);
+  std::ranges::for_each(texts, windowsLatin1ToUtf8);
+  return texts;
 }
 
 std::string whyLayerStays(const std::string& file) {

@@ -1,12 +1,16 @@
 #include "common/model/sections.h"
 
 #include <algorithm>
+#include <filesystem>
 
 #include "common/files/claims.h"
 #include "common/files/open_file.h"
 #include "common/files/paths.h"
 #include "common/files/run.h"
+#include "common/gis/earlier_results.h"
 #include "common/gis/features.h"
+#include "common/messages/messages.h"
+#include "common/text/numbers.h"
 #include "common/text/text.h"
 
 namespace vortan {
@@ -22,6 +26,25 @@ GisRecord recordOf(const SectionAttributes& section, bool hasComments) {
   record.add({section.Skew, width, 3});
   if (hasComments) record.add(section.Comments);
   return record;
+}
+
+// The model finds files in any letter case.
+std::string placeOf(std::string_view file) {
+  std::error_code failure;
+  return strUpper(std::filesystem::absolute(file, failure).lexically_normal().string());
+}
+
+// That of a layer once it is written: another program's may stand in its place.
+std::string nameToCome(const std::string& stem, std::string_view ending) {
+  std::string name = joined(stem, ending);
+  for (int number = 2; !isFreeForOutput(name, whyLayerStays); ++number)
+    name = joined(stem, "_", strFromInt(number), ending);
+  return name;
+}
+
+std::string withBackslashes(std::string path) {
+  std::ranges::replace(path, '/', '\\');
+  return path;
 }
 
 }  // namespace
@@ -51,15 +74,63 @@ void SectionLayer::write() const {
 }
 
 SectionTable claimSectionTable(std::string_view folder, std::string_view name,
-                               std::vector<std::string_view> beginnings, std::string_view layer) {
-  std::string source(strTrim(name));
-  if (pathExtension(source) != ".csv") source += ".csv";
+                               std::vector<std::string_view> beginnings) {
+  const std::string source = withExtension(strTrim(name), ".csv");
   SectionTable table;
   table.file = claimOutputName(joined(folder, source), unlessItBegins(std::move(beginnings)));
-  table.source = layer.empty() ? joined(pathFolder(source), pathFileName(table.file))
-                               : pathRelative(layer, table.file);
-  std::ranges::replace(table.source, '/', '\\');
+  table.source = withBackslashes(joined(pathFolder(source), pathFileName(table.file)));
   return table;
+}
+
+SectionTables::SectionTables(const std::vector<std::string>& layers, std::string_view column)
+    : layer_(layers.front()), column_(column) {
+  for (const std::string& layer : layers)
+    for (const std::string_view ending : {".mif", "_L.shp"})
+      ownLayers_.insert(placeOf(nameToCome(pathStripExtension(layer), ending)));
+}
+
+void SectionTables::readLayers(const std::string& folder) {
+  for (const std::string_view pattern : {"*.mif", "*.shp"})
+    for (const std::string& layer : expandWildcards(joined(folder, pattern))) {
+      if (ownLayers_.contains(placeOf(layer))) continue;
+      for (const std::string& text : textsInColumn(layer, column_))
+        for (int i = 1; i <= strCountFields(text, "|"); ++i)  // one of flows and one of areas
+          others_.try_emplace(placeOf(pathResolve(folder, strTrim(strField(text, "|", i)))), layer);
+    }
+}
+
+bool SectionTables::isOfOthers(const std::string& table) {
+  for (const std::string& folder : {pathFolder(layer_), pathFolder(table)})
+    if (searched_.insert(folder).second) readLayers(folder);
+  return others_.contains(placeOf(table));
+}
+
+SectionTable SectionTables::claim(std::string_view folder, std::string_view name,
+                                  std::vector<std::string> headings) {
+  for (std::string& heading : headings) heading += '\n';
+  const KeepRule keeps = unlessItBegins({headings.begin(), headings.end()});
+  const std::string wanted = joined(folder, withExtension(strTrim(name), ".csv"));
+  SectionTable table = {.source = {}, .file = wanted};
+  if (isOfOthers(wanted)) {
+    int& number = numbers_.try_emplace(wanted, 1).first->second;
+    do {
+      table.file = joined(pathStripExtension(wanted), "_", strFromInt(++number), ".csv");
+    } while (isOfOthers(table.file) || !isFreeForOutput(table.file, keeps));
+    numbered_.push_back(table.file);
+    layerOfOthers_ = others_.at(placeOf(wanted));
+  }
+  table.file = claimOutputName(table.file, [&](const std::string& file) {
+    return isOfOthers(file) ? "belongs to another layer" : keeps(file);
+  });
+  table.source = withBackslashes(pathRelative(layer_, table.file));
+  return table;
+}
+
+void SectionTables::warnOfNumbered() const {
+  if (numbered_.empty()) return;
+  msgWrite(1, joined("WARNING - Tables stay that another layer names: ", layerOfOthers_),
+           joined("          Writing in their place: ",
+                  listNames(std::vector<std::string_view>(numbered_.begin(), numbered_.end()))));
 }
 
 void writeSectionTable(const std::string& file, std::string_view heading, std::size_t rows,

@@ -2,17 +2,21 @@
 // which the layer's column Source names.
 //
 //   SectionLayer layer(layerName);
+//   SectionTables tables({layerName});
 //   for (...) {
-//     const SectionTable table = claimSectionTable(pathFolder(layerName), "XS1", {R"("X","Z")"});
+//     const SectionTable table = tables.claim(pathFolder(layerName), "XS1", {R"("X","Z")"});
 //     writeSectionTable(table.file, R"("X","Z")", points.size(),
 //                       [&](std::string& row, std::size_t i) { ... });
 //     layer.add({.Source = table.source, .Type = "XZ"}, line);
 //   }
+//   tables.warnOfNumbered();
 //   layer.write();
 #pragma once
 
 #include <array>
 #include <cstddef>
+#include <map>
+#include <set>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -45,6 +49,7 @@ class SectionLayer {
   explicit SectionLayer(std::string name, const SectionLayout& layout = {})
       : name_(std::move(name)), layout_(layout) {}
 
+  const std::string& name() const { return name_; }
   void add(SectionAttributes section, std::vector<Point> line);
   void write() const;
 
@@ -66,10 +71,37 @@ struct SectionTable {
 // The name may begin with folders, which are made when the table is written: names that come from
 // data go through asFileName first. Where its extension isn't .csv, that is added; "_2" as well
 // when this run has a table of that name, or when one begins otherwise: somebody has surveyed it.
-// The layer's own name is needed where it lies in another folder.
 SectionTable claimSectionTable(std::string_view folder, std::string_view name,
-                               std::vector<std::string_view> beginnings,
-                               std::string_view layer = {});
+                               std::vector<std::string_view> beginnings);
+
+// The same for tables that are named after data. Two models may have the same names: a table that
+// the layer of another one names, beside this run's layers or beside the table, stays, and this
+// run's gets a number.
+class SectionTables {
+ public:
+  // All layers that name such tables and that this program may write for its input, with any
+  // extension: what earlier runs have left of them doesn't count.
+  explicit SectionTables(const std::vector<std::string>& layers,
+                         std::string_view column = "Source");
+
+  // Headings: whole, of all tables that the program writes under such names.
+  SectionTable claim(std::string_view folder, std::string_view name,
+                     std::vector<std::string> headings);
+  void warnOfNumbered() const;  // in one WARNING; call it behind the last table
+
+ private:
+  void readLayers(const std::string& folder);
+  bool isOfOthers(const std::string& table);
+
+  std::string layer_;  // one of them
+  std::string_view column_;
+  std::set<std::string> ownLayers_;            // by their places, as are:
+  std::map<std::string, std::string> others_;  // tables, and the layer that names them
+  std::set<std::string> searched_;             // folders
+  std::map<std::string, int> numbers_;         // the last one of each name
+  std::vector<std::string> numbered_;
+  std::string layerOfOthers_;
+};
 
 // Where many are written, put an OutputSet around them: it is many times faster when they replace
 // those of an earlier run.

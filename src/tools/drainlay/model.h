@@ -92,6 +92,9 @@ struct SWMM_ORIFICE_TYPE : SwmmLink {
   bool hasMatrices() const { return !flows.file.empty(); }
   bool isBottom() const { return strEqualNoCase(type, "BOTTOM"); }
   std::string inletType() const { return joined(flows.source, " | ", areas.source); }
+  std::string heading(std::string_view matrix) const {
+    return joined("! ", name, " BOTTOM Orifice channel ", matrix, " Matrix");
+  }
 };
 
 struct SWMM_LOSS_TYPE {

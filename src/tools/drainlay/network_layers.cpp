@@ -68,15 +68,17 @@ void followLink(const SwmmModel& model, const SwmmLink& link, std::string_view k
 }
 
 // The result is the longest text that names them.
-std::size_t nameMatrices(const Conversion& conversion) {
+std::size_t nameMatrices(const Conversion& conversion, const std::string& layerName) {
   std::size_t longest = 0;
+  SectionTables tables({layerName}, "Inlet_Type");
   for (SWMM_ORIFICE_TYPE& orifice : conversion.model.orifices) {
     if (!orifice.isBottom() || !missingEnd(conversion.model, orifice).empty()) continue;
     const std::string stem = joined("matrix_flow/", asFileName(orifice.name));
-    orifice.flows = claimSectionTable(conversion.folder, stem + "_Q", {"! "});
-    orifice.areas = claimSectionTable(conversion.folder, stem + "_A", {"! "});
+    orifice.flows = tables.claim(conversion.folder, stem + "_Q", {orifice.heading("Flow")});
+    orifice.areas = tables.claim(conversion.folder, stem + "_A", {orifice.heading("Area")});
     longest = std::max(longest, orifice.inletType().size());
   }
+  tables.warnOfNumbered();
   return longest;
 }
 
@@ -99,9 +101,10 @@ void giveIds(SwmmModel& model) {
 void writeLinks(Conversion& conversion) {
   SwmmModel& model = conversion.model;
   checkPlaces(model);
-  const int inletTypeWidth = std::max(50, static_cast<int>(nameMatrices(conversion)));
+  const std::string name = conversion.layerName("1d_nwk_");
+  const int inletTypeWidth = std::max(50, static_cast<int>(nameMatrices(conversion, name)));
   const NetworkLayout layout = {.inletTypeWidth = inletTypeWidth, .hasComment = true};
-  FeatureWriter layer(conversion.layerName("1d_nwk_"), "L", networkFields(layout));
+  FeatureWriter layer(name, "L", networkFields(layout));
   std::vector<Point> line;
   const auto write = [&](const SwmmLink& link, std::string_view kind,
                          const NetworkAttributes& channel) {

@@ -101,10 +101,9 @@ void writeMatrices(const SwmmModel& model, const SWMM_ORIFICE_TYPE& orifice) {
   const OrificeFlow flow(orifice, opening, model.isMetric);
   const double crestDrop = *model.levelAt(orifice.node1, orifice.offset) - *downstream;
   const std::vector<Level> levels = levelsWith({flow.transition(), crestDrop});
-  const std::string title = joined("! ", orifice.name, " BOTTOM Orifice channel ");
-  writeMatrix(orifice.flows, title + "Flow Matrix", "1", levels, decimals,
+  writeMatrix(orifice.flows, orifice.heading("Flow"), "1", levels, decimals,
               [&](double row, double column) { return flow.between(row, column); });
-  writeMatrix(orifice.areas, title + "Area Matrix", "", levels, decimals,
+  writeMatrix(orifice.areas, orifice.heading("Area"), "", levels, decimals,
               [&](double, double) { return opening.area; });
 }
 

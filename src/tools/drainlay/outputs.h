@@ -48,8 +48,7 @@ NetworkAttributes convertJunction(const SWMM_JUNCTION_TYPE& junction);
 
 // Tables of cross-sections and their lines: of transects and open channels (1d_xs), and of closed
 // conduits whose widths depend on the height (1d_hw).
-void writeOpenSections(Conversion& conversion);
-void writeClosedSections(Conversion& conversion);
+void writeSections(Conversion& conversion);
 
 // The flow and the area of each bottom orifice for pairs of water levels.
 void writeOrificeMatrices(const Conversion& conversion);

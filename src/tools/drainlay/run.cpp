@@ -95,8 +95,7 @@ void run(const Arguments& arguments) {
   OutputSet outputs;  // layers name the tables: all replace older ones, or none does
   if (file.has("CONDUITS") || file.has("WEIRS") || file.has("ORIFICES")) writeLinks(conversion);
   if (file.has("JUNCTIONS")) writeJunctions(conversion);
-  writeOpenSections(conversion);
-  writeClosedSections(conversion);
+  writeSections(conversion);
   writeOrificeMatrices(conversion);
   if (!conversion.hasOutputs) failRun(joined("ERROR - No network found in ", settings.input));
   outputs.takeNames();

@@ -17,6 +17,11 @@
 namespace vortan::drainlay {
 namespace {
 
+// A table with any other is somebody else's.
+const std::string transectHeading = "X, Z, N", openHeading = "H, W, N",
+                  archHeading = "! ARCH conduit\nH, W, A",
+                  rectTriangularHeading = "! RECT_TRIANGULAR conduit\nH, W";
+
 struct Section {
   std::string_view name;  // of the transect or the link
   std::string_view heading;
@@ -41,14 +46,15 @@ std::vector<Point> crossLine(const SwmmModel& model, const SwmmLink& link) {
 }
 
 // The layer is left to be written.
-SectionLayer writeTables(Conversion& conversion, const std::string& layerName,
-                         const std::vector<Section>& sections) {
+SectionLayer writeTables(Conversion& conversion, SectionTables& tables,
+                         const std::string& layerName, const std::vector<Section>& sections) {
   const std::string folder = conversion.makeSectionFolder();
   SectionLayer layer(layerName);
   for (const Section& section : sections) {
     // Its shape may have changed since the last run.
     const SectionTable table =
-        claimSectionTable(folder, asFileName(section.name), {"X, Z", "H, W", "! "});
+        tables.claim(folder, asFileName(section.name),
+                     {transectHeading, openHeading, archHeading, rectTriangularHeading});
     writeSectionTable(table.file, section.heading, section.rows.size(),
                       [&](std::string& text, std::size_t i) {
                         for (std::size_t k = 0; k < section.columns; ++k)
@@ -130,7 +136,7 @@ void addTransects(const SwmmModel& model, std::vector<Section>& sections) {
     if (transect.points.empty()) continue;
     if (transect.links.empty())
       msgWrite(1, joined("WARNING: Unable to find xsection for transect: ", transect.name));
-    sections.push_back({transect.name, "X, Z, N", 3, rowsOf(transect), openChannel,
+    sections.push_back({transect.name, transectHeading, 3, rowsOf(transect), openChannel,
                         channelsOf(model, transect.name, transect.links)});
   }
 }
@@ -167,7 +173,7 @@ void convertSpecialXsections(const SwmmModel& model, std::vector<Section>& secti
     reportTable(section);
     std::vector<SectionRow> rows = section.shape->table(section, model.isMetric);
     for (SectionRow& row : rows) row[2] = conduit ? conduit->roughness : usualRoughness;
-    sections.push_back({section.link, "H, W, N", 3, std::move(rows), attributes,
+    sections.push_back({section.link, openHeading, 3, std::move(rows), attributes,
                         channelsOf(model, section.link, {section.link})});
   }
 }
@@ -180,32 +186,28 @@ struct ClosedShape {
   std::size_t columns;
   SectionAttributes attributes;
 };
-const ClosedShape closedShapes[] = {{"ARCH",
-                                     "ARCH",
-                                     "! ARCH conduit\nH, W, A",
-                                     3,
-                                     {.Type = "HW", .Flags = "A", .Columns = {"H", "W", "A"}}},
-                                    {"RECT_TRIANGULAR",
-                                     "RECT_TRIANGLE",
-                                     "! RECT_TRIANGULAR conduit\nH, W",
-                                     2,
-                                     {.Type = "HW", .Columns = {"H", "W"}}}};
+const ClosedShape closedShapes[] = {
+    {"ARCH", "ARCH", archHeading, 3, {.Type = "HW", .Flags = "A", .Columns = {"H", "W", "A"}}},
+    {"RECT_TRIANGULAR",
+     "RECT_TRIANGLE",
+     rectTriangularHeading,
+     2,
+     {.Type = "HW", .Columns = {"H", "W"}}}};
 
-}  // namespace
-
-void writeOpenSections(Conversion& conversion) {
+void writeOpenSections(Conversion& conversion, SectionTables& tables,
+                       const std::string& layerName) {
   std::vector<Section> sections;
   addTransects(conversion.model, sections);
   convertSpecialXsections(conversion.model, sections);
   if (sections.empty()) return;
   printLine("\nOutputting transect data to .csv file.\n");
-  const SectionLayer layer =
-      writeTables(conversion, conversion.layerName("xs/1d_xs_", "_transects"), sections);
+  const SectionLayer layer = writeTables(conversion, tables, layerName, sections);
   printLine("\nOutputting transect data to 1d_xs file.\n");
   layer.write();
 }
 
-void writeClosedSections(Conversion& conversion) {
+void writeClosedSections(Conversion& conversion, SectionTables& tables,
+                         const std::string& layerName) {
   const SwmmModel& model = conversion.model;
   std::vector<Section> sections;
   for (const ClosedShape& shape : closedShapes) {
@@ -227,9 +229,20 @@ void writeClosedSections(Conversion& conversion) {
     }
   }
   if (sections.empty()) return;
-  const SectionLayer layer = writeTables(conversion, conversion.layerName("xs/1d_hw_"), sections);
+  const SectionLayer layer = writeTables(conversion, tables, layerName, sections);
   printLine("\nWriting 1d_HW file for I type channels\n");
   layer.write();
+}
+
+}  // namespace
+
+void writeSections(Conversion& conversion) {
+  const std::string open = conversion.layerName("xs/1d_xs_", "_transects"),
+                    closed = conversion.layerName("xs/1d_hw_");
+  SectionTables tables({open, closed});
+  writeOpenSections(conversion, tables, open);
+  writeClosedSections(conversion, tables, closed);
+  tables.warnOfNumbered();
 }
 
 }  // namespace vortan::drainlay

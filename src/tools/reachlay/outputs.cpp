@@ -53,12 +53,13 @@ Layers openLayers(const std::string& input, std::string_view extension) {
 }
 
 // The result is the table's name in the layer of the surface lines.
-std::string writeTable(const std::string& folder, const Profile& profile) {
+std::string writeTable(SectionTables& tables, const std::string& folder, const Profile& profile) {
   const std::vector<ProfilePoint>& points = profile.points;
+  const std::string plain = R"("X","Z")", withRoughness = R"("X","Z","N")";
   const SectionTable table =
-      claimSectionTable(folder, asFileName(profile.section->name()), {R"("X","Z")"});
+      tables.claim(folder, asFileName(profile.section->name()), {plain, withRoughness});
   const bool hasRoughness = !profile.section->roughness.empty();
-  writeSectionTable(table.file, hasRoughness ? R"("X","Z","N")" : R"("X","Z")", points.size(),
+  writeSectionTable(table.file, hasRoughness ? withRoughness : plain, points.size(),
                     [&](std::string& row, std::size_t i) {
                       appendFixed(row, points[i].chainage, 10, 3);
                       appendFixed(row += ',', points[i].z, 8, 4);
@@ -102,8 +103,10 @@ void writeStreams(const std::string& input, std::string_view extension) {
 void writeSections(const std::string& input, std::string_view extension,
                    const std::vector<Profile>& profiles) {
   Layers layers = openLayers(input, extension);
+  SectionTables tables({layers.surfaceLines.name()});
   for (const Profile& profile : profiles)
-    writeSection(layers, profile, writeTable(pathFolder(input), profile));
+    writeSection(layers, profile, writeTable(tables, pathFolder(input), profile));
+  tables.warnOfNumbered();
   layers.surfaceLines.write();
   for (FeatureWriter* layer :
        {&layers.surfacePoints, &layers.endPoints, &layers.cutLines, &layers.leveePoints})

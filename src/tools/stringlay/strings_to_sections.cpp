@@ -34,20 +34,19 @@ std::string tableName(std::string_view given) {
 
 // Vertices without a height have no row.
 std::string writeTable(const D12Strings& strings, const D12_OBJECT_TYPE& string,
-                       std::string_view name, const std::string& layer) {
+                       std::string_view name, SectionTables& tables) {
   std::string heading;
   appendQuoted(heading, joined("!", name));
-  const SectionTable table =
-      claimSectionTable(pathFolder(strings.fileName), tableName(name), {heading}, layer);
+  heading += "\n\"X\",\"Z\"";
+  const SectionTable table = tables.claim(pathFolder(strings.fileName), tableName(name), {heading});
   const std::vector<double> chainages = chainagesAlong(strings.placesOf(string));
   std::vector<std::size_t> rows;
   for (std::size_t i = 0; i < chainages.size(); ++i)
     if (strings.hasHeight(string.begin + i)) rows.push_back(i);
-  writeSectionTable(table.file, heading + "\n\"X\",\"Z\"", rows.size(),
-                    [&](std::string& row, std::size_t i) {
-                      appendFixed(row, chainages[rows[i]], 12, 3);
-                      appendFixed(row += ',', strings.heights[string.begin + rows[i]], 10, 3);
-                    });
+  writeSectionTable(table.file, heading, rows.size(), [&](std::string& row, std::size_t i) {
+    appendFixed(row, chainages[rows[i]], 12, 3);
+    appendFixed(row += ',', strings.heights[string.begin + rows[i]], 10, 3);
+  });
   return table.source;
 }
 
@@ -84,6 +83,7 @@ void convert_12da_to_xs(const D12Strings& strings, const std::string& output) {
   printLine("\nConverting .12da breaklines to gis format...");
   OutputSet files;
   SectionLayer lines(output, {.hasComments = true});
+  SectionTables sectionTables({output});
   std::vector<const D12_OBJECT_TYPE*> sections;
   std::vector<std::string> tables;
   std::set<std::string> ignoredKinds;
@@ -96,7 +96,7 @@ void convert_12da_to_xs(const D12Strings& strings, const std::string& output) {
       ignore(string, ignoredKinds);
       continue;
     }
-    const std::string source = writeTable(strings, string, name, output);
+    const std::string source = writeTable(strings, string, name, sectionTables);
     const std::span<const Point> places = strings.placesOf(string);
     lines.add({.Source = source, .Type = "xz"}, {places.begin(), places.end()});
     sections.push_back(&string);
@@ -106,6 +106,7 @@ void convert_12da_to_xs(const D12Strings& strings, const std::string& output) {
             " string objects to VORTAN cross-sections and ignored ",
             strFromInt(std::ssize(strings.objects) - std::ssize(sections)), "\n");
   if (sections.empty()) failWithoutStrings(strings);
+  sectionTables.warnOfNumbered();
   lines.write();
 
   // The files of a shapefile are named after their geometry already.

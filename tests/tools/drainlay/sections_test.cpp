@@ -175,5 +175,30 @@ TEST_F(DrainlaySections, BottomOrificesHaveMatrices) {
   EXPECT_EQ(cellOf(metric, "0.00", "1.00"), " 0.0835");  // 0.6 * 0.0314 * sqrt(19.62)
 }
 
+TEST_F(DrainlaySections, TablesOfOthersStay) {
+  const std::string surveyed = "X, Z\n0, 5.31\n4, 1.07\n9, 5.12\n";
+  folder.write("xs/C1.csv", surveyed);
+  for (const std::string size : {"3", "4"})
+    folder.write(size + ".inp",
+                 "[JUNCTIONS]\nA 10\nB 8\n[COORDINATES]\nA 0 0\nB 100 0\n"
+                 "[CONDUITS]\nC1 A B 50 0.03\nC2 A B 50 0.03\n[ORIFICES]\nO1 A B BOTTOM 0 0.6\n"
+                 "[XSECTIONS]\nC1 RECT_OPEN 1 " +
+                     size + "\nC2 ARCH 1 " + size + " 0\nO1 RECT_CLOSED 1 " + size + "\n");
+  for (const char* input : {"3.inp", "4.inp", "3.inp", "4.inp"})
+    ASSERT_EQ(runIn(folder, "drainlay", {input}).status, 0);
+
+  EXPECT_EQ(folder.read("xs/C1.csv"), surveyed);
+  const auto tableOf = [&](const std::string& layer) {
+    const std::string line = crossLines(layer).at(0);
+    return line.substr(0, line.find('|'));
+  };
+  EXPECT_EQ(tableOf("1d_xs_3.inp_transects_L.shp"), "C1_2.csv");
+  EXPECT_EQ(tableOf("1d_xs_4.inp_transects_L.shp"), "C1_3.csv");
+  EXPECT_EQ(tableOf("1d_hw_3.inp_L.shp"), "C2.csv");
+  EXPECT_EQ(tableOf("1d_hw_4.inp_L.shp"), "C2_2.csv");
+  EXPECT_EQ(cellOf(folder.read("matrix_flow/O1_A.csv"), "0.00", "9.00"), " 3.00");
+  EXPECT_EQ(cellOf(folder.read("matrix_flow/O1_A_2.csv"), "0.00", "9.00"), " 4.00");
+}
+
 }  // namespace
 }  // namespace vortan::test

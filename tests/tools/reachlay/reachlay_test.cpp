@@ -196,6 +196,30 @@ TEST(Reachlay, ReplacesAllOutputsOrNone) {
   EXPECT_EQ(folder.read("C_R_1.csv"), table);
 }
 
+TEST(Reachlay, KeepsTheTablesOfAnotherModel) {
+  TemporaryFolder folder;
+  folder.write("Header.mif", "CoordSys Earth Projection 1, 104\n");
+  for (const std::string name : {"5", "7"})
+    folder.write(name + ".sdf",
+                 "# RAS\n" + header + "1\nSURFACE LINE:\n0 0 " + name + "\n1 0 1\nEND:\n");
+  const std::string warning =
+      "\nWARNING - Tables stay that another layer names: 1d_xs_5_surf_line.mif\n"
+      "          Writing in their place: C_R_1_2.csv\n";
+  const struct {
+    Lines arguments;
+    bool isWarned;
+  } runs[] = {{{"-mif", "5.sdf"}, false}, {{"-mif", "7.sdf"}, true}, {{"-mif", "5.sdf"}, false},
+              {{"5.sdf"}, false},         {{"-mif", "7.sdf"}, true}, {{"7.sdf"}, true}};
+  for (const auto& each : runs) {
+    const ProgramResult run = runIn(folder, "reachlay", each.arguments);
+    EXPECT_EQ(run.status, 0);
+    EXPECT_EQ(run.printed(warning), each.isWarned) << run.output;
+  }
+  EXPECT_TRUE(folder.read("C_R_1.csv").starts_with("\"X\",\"Z\"\n     0.000,  5.0000\n"));
+  EXPECT_TRUE(folder.read("C_R_1_2.csv").starts_with("\"X\",\"Z\"\n     0.000,  7.0000\n"));
+  EXPECT_FALSE(folder.has("C_R_1_3.csv"));
+}
+
 TEST(Reachlay, LeavesOutWhatIsNoSection) {
   const std::string surface = "SURFACE LINE:\n0 0 1\n9 0 1\n20 0 1\n";
   const std::string unwritten = "\n        Cross-section ", end = " isn't written.\n";

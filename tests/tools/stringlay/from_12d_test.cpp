@@ -269,6 +269,18 @@ TEST(Stringlay, WritesCrossSections) {
              "2|-1|C|XS1_2|POINT (0 10)", "1|-1|L|a rather lon|POINT (0 5)"}));
 }
 
+// Although "a_2.mif" could be this input's own layer with a number.
+TEST(Stringlay, KeepsTheTablesOfAnotherModel) {
+  const TemporaryFolder folder;
+  folder.write("a.12da", "string 3d {\n name XS\n data {\n0 0 1\n0 9 3\n}\n}\n");
+  folder.write("a_2.12da", "string 3d {\n name XS\n data {\n0 0 2\n0 9 3\n}\n}\n");
+  for (const char* input : {"a_2.12da", "a.12da", "a.12da", "a_2.12da"})
+    ASSERT_EQ(runIn(folder, "stringlay", {"-xs", "-mif", input}).status, 0);
+  EXPECT_TRUE(folder.read("XS.csv").find("0.000,     2.000\n") != std::string::npos);
+  EXPECT_TRUE(folder.read("XS_2.csv").find("0.000,     1.000\n") != std::string::npos);
+  EXPECT_FALSE(folder.has("XS_3.csv"));
+}
+
 TEST(Stringlay, NamesTablesAfterTheirStrings) {
   const struct {
     std::string name, file, heading;
