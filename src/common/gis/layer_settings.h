@@ -18,7 +18,8 @@ struct LayerSettings {
   std::string_view extension() const { return toMif ? ".mif" : ".shp"; }  // of the layers
 };
 
-// Settles the input. A format that was asked for takes its projection from a file beside it.
+// Settles the input. Layers take their projection from a file beside it, which has to be there when
+// their format was asked for.
 void settleLayers(LayerSettings& settings, const InputRequest& request);
 
 // Settings may hold more than LayerSettings.
