@@ -132,8 +132,7 @@ std::string settleInput(std::string name, const InputRequest& request) {
 }
 
 void takeInputName(std::string& input, std::string_view argument) {
-  if (!input.empty())
-    msgWrite(1, joined("WARNING - A run converts one file: ", input, " is left out."));
+  if (!input.empty()) entexRegistry().inputsLeftOut.push_back(input);
   input = strTrimRight(argument);
 }
 

@@ -52,7 +52,8 @@ struct InputRequest {
 // the user types. Call it after the options are read, before anything is named after the input, and
 // go by the answer: its format may be another one.
 std::string settleInput(std::string name, const InputRequest& request = {});
-// From a command line with several names, the run takes the last one. A WARNING names the others.
+// From a command line with several names, the run takes the last one. It names the others at its
+// end and gives status 1.
 void takeInputName(std::string& input, std::string_view argument);
 
 // A line on the console and, when there is one, in the log.

@@ -9,6 +9,7 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "common/files/file_unit.h"
 
@@ -43,7 +44,8 @@ struct ENTEX_UNIT_REGISTRY {
   bool copyInputs = false;
   bool redirectOutputs = false;
   bool checkInputCase = true;
-  std::array<std::string, 8> unitNames;  // of the named units, before they are opened
+  std::array<std::string, 8> unitNames;    // of the named units, before they are opened
+  std::vector<std::string> inputsLeftOut;  // by a program that converts one file in each run
 };
 // The settings of this run.
 ENTEX_UNIT_REGISTRY& entexRegistry();

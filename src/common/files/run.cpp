@@ -77,6 +77,13 @@ void closeEverything(RunEnd& end, std::int64_t keptFiles = 0) {
   closeUntilDone(closeFiles, end, false);
 }
 
+void nameInputsLeftOut() {
+  const std::vector<std::string>& inputs = entexRegistry().inputsLeftOut;
+  if (inputs.empty()) return;
+  msgWrite(1, "ERROR - Not all inputs were converted, as a run takes one:");
+  for (const std::string& input : inputs) printLine("  ", input);
+}
+
 void waitAtTheEnd(const RunEnd& end) {
   const ENTEX_UNIT_REGISTRY& registry = entexRegistry();
   if (!registry.exitPrompt) {
@@ -136,6 +143,7 @@ int runProgram(int argc, char** argv, void (*run)(const Arguments& arguments)) {
     run(arguments);
   });
   closeEverything(end);
+  nameInputsLeftOut();
   if (messageCounts().errors > 0 && end.status == 0) end.status = 1;
   if (!end.lastWords.empty()) printLine(end.lastWords);
   fewsWriteAtExit(end.status);

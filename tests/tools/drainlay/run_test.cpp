@@ -83,7 +83,10 @@ TEST_F(DrainlayRun, WritesIntoTheFolderOfItsInput) {
   const auto run = [&](const Lines& arguments, std::string_view input = "") {
     return runIn(folder, "drainlay", arguments, input);
   };
-  ASSERT_EQ(run({"other.inp", "-SHPfile", "city\\net"}, "city/net\n").status, 0);
+  const ProgramResult converted = run({"other.inp", "city\\net"}, "city/net\n");
+  EXPECT_EQ(converted.status, 1);
+  EXPECT_TRUE(converted.printed(
+      "\nERROR - Not all inputs were converted, as a run takes one:\n  other.inp\n"));
   EXPECT_EQ(featuresOf(folder.path("city/1d_nwk_net.inp_L.shp")).size(), 1U);
   EXPECT_EQ(featuresOf(folder.path("city/1d_nwk_net.inp_junctions_P.shp")).size(), 2U);
   EXPECT_TRUE(folder.has("city/1d_nwk_net.inp_L.prj"));
