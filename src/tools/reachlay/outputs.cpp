@@ -35,9 +35,8 @@ struct Layers {
 };
 
 Layers openLayers(const std::string& input, std::string_view extension) {
-  const std::string file = pathFileName(input), folder = pathFolder(input);
   const auto name = [&](std::string_view before, std::string_view behind) {
-    return joined(folder, before, file.substr(0, file.find('.')), behind, extension);
+    return joined(pathFolder(input), before, pathBaseName(input), behind, extension);
   };
   return {{name("", "_surf_pts"), "P", fieldsOfSection({{"Elevation", real}, {"Mannings", real}})},
           {name("2d_zsh_", "_end_pts"),

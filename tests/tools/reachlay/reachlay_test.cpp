@@ -100,25 +100,26 @@ TEST(Reachlay, WritesLayersAndTablesBesideTheInput) {
   const auto layer = [&](const std::string& name) {
     return featuresOf(folder.path("a.b/" + name));
   };
-  EXPECT_EQ(layer("1d_xs_my_surf_line_L.shp"),
+  EXPECT_EQ(layer("1d_xs_my.river_surf_line_L.shp"),
             (Lines{"Creek_Upper_North_5300.5.csv|xz|n|||||||0|0|0||LINESTRING (10 0,20 0,30 0)",
                    "Creek_Upper_North_5200.csv|xz||||||||0|0|0||LINESTRING (0 100,40 100)"}));
-  EXPECT_EQ(layer("my_cut_line_L.shp"),
+  EXPECT_EQ(layer("my.river_cut_line_L.shp"),
             (Lines{"Creek|Upper/North|5300.5|LINESTRING (0 0,50 0)",
                    "Creek|Upper/North|5200|LINESTRING (0 100,45 100)"}));
-  EXPECT_EQ(layer("my_surf_pts_P.shp"), (Lines{"Creek|Upper/North|5300.5|1010|0.03|POINT (10 0)",
-                                               "Creek|Upper/North|5300.5|1000.25|0.05|POINT (20 0)",
-                                               "Creek|Upper/North|5300.5|1010|0.05|POINT (30 0)",
-                                               "Creek|Upper/North|5200|20.5|0|POINT (0 100)",
-                                               "Creek|Upper/North|5200|20|0|POINT (40 100)"}));
-  EXPECT_EQ(layer("2d_zsh_my_end_pts_P.shp"),
+  EXPECT_EQ(layer("my.river_surf_pts_P.shp"),
+            (Lines{"Creek|Upper/North|5300.5|1010|0.03|POINT (10 0)",
+                   "Creek|Upper/North|5300.5|1000.25|0.05|POINT (20 0)",
+                   "Creek|Upper/North|5300.5|1010|0.05|POINT (30 0)",
+                   "Creek|Upper/North|5200|20.5|0|POINT (0 100)",
+                   "Creek|Upper/North|5200|20|0|POINT (40 100)"}));
+  EXPECT_EQ(layer("2d_zsh_my.river_end_pts_P.shp"),
             (Lines{"1020.5|0|0||POINT (0 0)", "1020|0|0||POINT (40 0)", "20.5|0|0||POINT (0 100)",
                    "20|0|0||POINT (40 100)"}));
-  EXPECT_EQ(layer("my_levee_pts_P.shp"),
+  EXPECT_EQ(layer("my.river_levee_pts_P.shp"),
             (Lines{"Creek|Upper/North|5300.5|1012.5|right|POINT (30 0)",
                    "Creek|Upper/North|5300.5|9999|left|POINT (10 0)"}));
   EXPECT_EQ(layer("my.river.sdf_streams_L.shp"), Lines());
-  EXPECT_EQ(folder.read("a.b/my_cut_line_L.prj"), "LOCAL_CS[\"grid\"]\n");
+  EXPECT_EQ(folder.read("a.b/my.river_cut_line_L.prj"), "LOCAL_CS[\"grid\"]\n");
 }
 
 TEST(Reachlay, TrimsToTheLevees) {
