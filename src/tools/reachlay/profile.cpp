@@ -1,6 +1,8 @@
 #include "tools/reachlay/profile.h"
 
 #include <algorithm>
+#include <cmath>
+#include <iterator>
 #include <limits>
 
 #include "common/geometry/measures.h"
@@ -19,11 +21,23 @@ std::vector<ProfilePoint> pointsOf(const SDF_SECTION& section) {
   return points;
 }
 
+// Positions in the file are rounded: one beside a point is meant for it.
+float chainageAt(const std::vector<ProfilePoint>& points, float position) {
+  constexpr float rounding = 0.0001F;
+  const float length = points.back().chainage, chainage = position * length;
+  const auto after = std::ranges::lower_bound(points, chainage, {}, &ProfilePoint::chainage);
+  float nearest = (after == points.end() ? points.back() : *after).chainage;
+  if (after != points.begin() && chainage - std::prev(after)->chainage < nearest - chainage)
+    nearest = std::prev(after)->chainage;
+  return std::abs(nearest - chainage) <= rounding * length ? nearest : chainage;
+}
+
 void addRoughness(std::vector<ProfilePoint>& points, const std::vector<RoughnessZone>& zones) {
-  const float length = points.back().chainage;
+  std::vector<float> starts;
+  for (const RoughnessZone& zone : zones) starts.push_back(chainageAt(points, zone.start));
   std::size_t zone = 0;
   for (ProfilePoint& point : points) {
-    while (zone + 1 < zones.size() && point.chainage >= zones[zone + 1].start * length) ++zone;
+    while (zone + 1 < zones.size() && point.chainage >= starts[zone + 1]) ++zone;
     point.n = zones[zone].n;
   }
 }
@@ -69,7 +83,7 @@ Profile profileOf(const SDF_SECTION& section) {
 
   std::vector<float> levees;
   for (const Levee& levee : section.levees) {
-    levees.push_back(levee.position * points.back().chainage);
+    levees.push_back(chainageAt(points, levee.position));
     profile.levees.push_back(placeAt(points, levees.back()));
   }
   const float lowest = std::ranges::min_element(points, {}, &ProfilePoint::z)->chainage;

@@ -24,6 +24,7 @@
 #include "common/messages/messages.h"
 #include "common/text/about.h"
 #include "common/text/characters.h"
+#include "common/text/encodings.h"
 #include "common/text/free_format.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -128,6 +129,7 @@ bool readLevee(const SdfLines& lines, Levee& levee) {
   if (!readFree(row.substr(0, position - 1), levee.id) ||
       !readMeasures(row.substr(position, elevation - 1 - position), levee.position))
     return false;
+  windowsLatin1ToUtf8(levee.id);
   if (strCountNumbers(row.substr(elevation)) > 0)
     return readMeasures(row.substr(elevation), levee.elevation);
   msgWrite(1, joined("WARNING - No levee height specified.  Line number: ", lines.number()));
@@ -160,6 +162,7 @@ template <std::string SDF_SECTION::*id>
 void readId(SdfLines& lines, SDF_SECTION& section) {
   const std::string_view line = lines.text();
   section.*id = strTrim(strTabsToBlanks(line.substr(line.find(':') + 1)));
+  windowsLatin1ToUtf8(section.*id);
 }
 
 struct Block {

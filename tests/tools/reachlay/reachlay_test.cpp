@@ -159,6 +159,31 @@ TEST(Reachlay, TrimsToTheLevees) {
   EXPECT_TRUE(featuresOf(folder.path("a_levee_pts_P.shp")).empty());
 }
 
+// Where positions are rounded, crests of levees and starts of zones lie beside their points.
+TEST(Reachlay, TakesPositionsBesideAPointForThePoint) {
+  TemporaryFolder folder;
+  folder.write("a.sdf",
+               "# RAS\n" + header +
+                   "1\nNVALUES:\n0,0.1\n0.6667,0.2\nLEVEE POSITIONS:\nL,0.16673,8\nR,0.83328,8\n"
+                   "SURFACE LINE:\n0,0,3\n10,0,8\n20,0,2\n30,0,1\n40,0,2\n50,0,8\n60,0,3\nEND:\n");
+  ASSERT_EQ(runIn(folder, "reachlay", {"a.sdf"}).status, 0);
+  EXPECT_EQ(folder.read("C_R_1.csv"),
+            "\"X\",\"Z\",\"N\"\n    10.000,  8.0000, 0.1000\n    20.000,  2.0000, 0.1000\n"
+            "    30.000,  1.0000, 0.1000\n    40.000,  2.0000, 0.2000\n"
+            "    50.000,  8.0000, 0.2000\n");
+}
+
+TEST(Reachlay, ReadsNamesOfWindows) {
+  TemporaryFolder folder;
+  folder.write("a.sdf",
+               "# RAS\nCROSS-SECTION:\nSTREAM ID:S\xFC"
+               "d\nREACH ID:R\nSTATION:1\n"
+               "LEVEE POSITIONS:\nD\xE4mm,0,8\nr,1,8\nSURFACE LINE:\n0,0,3\n10,0,8\nEND:\n");
+  ASSERT_EQ(runIn(folder, "reachlay", {"a.sdf"}).status, 0);
+  EXPECT_TRUE(folder.has("Süd_R_1.csv"));
+  EXPECT_EQ(featuresOf(folder.path("a_levee_pts_P.shp")).at(0), "Süd|R|1|8|Dämm|POINT (0 0)");
+}
+
 TEST(Reachlay, PassesSeveralRoughnessZonesAtOnce) {
   TemporaryFolder folder;
   folder.write("a.sdf", "# RAS\n" + header +
