@@ -18,6 +18,12 @@ const SWMM_XSECTION_TYPE& xsectionOf(const SwmmModel& model, const SwmmLink& lin
   failRun(joined("ERROR - Unable to find XSection data for ", kind, ": ", link.name));
 }
 
+// The model takes that of a junction from its node, but others have none.
+float invertAtEnd(const SwmmModel& model, std::string_view node) {
+  const float* const invert = model.otherInverts.find(node);
+  return invert ? *invert : noInvert;
+}
+
 float crestLevel(const SwmmModel& model, const SwmmLink& link, std::optional<float> offset,
                  std::string_view kind) {
   if (const std::optional<float> level = model.levelAt(link.node1, offset)) return *level;
@@ -73,6 +79,8 @@ NetworkAttributes convertConduits(Conversion& conversion, const SWMM_CONDUIT_TYP
   // The tables of open channels have their own.
   channel.n_or_n_F = !isChannel ? usualRoughness : isOpen ? 0 : conduit.roughness;
   channel.Number_of = isChannel && shape.form != SectionForm::open ? section.barrels : 1;
+  channel.US_Invert = invertAtEnd(model, conduit.node1);
+  channel.DS_Invert = invertAtEnd(model, conduit.node2);
   channel.Comment = conduit.name;
   return channel;
 }

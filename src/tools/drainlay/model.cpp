@@ -1,5 +1,7 @@
 #include "tools/drainlay/model.h"
 
+#include <algorithm>
+
 #include "common/files/run.h"
 #include "common/messages/messages.h"
 #include "common/text/numbers.h"
@@ -211,6 +213,7 @@ void findTransects(SwmmModel& model) {
     SWMM_TRANSECT_TYPE* const transect = model.transects.find(section.transect);
     const bool isUsable = transect && !transect->points.empty();
     (isUsable ? transect->links : model.withoutTransect).push_back(section.link);
+    model.usesTransects |= isUsable && model.conduits.find(section.link);
   }
 }
 
@@ -224,18 +227,21 @@ SwmmModel::SwmmModel(const SwmmFile& file) {
             [&](const SwmmRow& row) { return readXsection(row, *this); });
   readTransects(file, *this);
   readItems(file, {"LOSSES", "LOSSES", "[LOSSES] block"}, losses, [](const SwmmRow& row) {
-    return SWMM_LOSS_TYPE{strEqualNoCase(row.text(4, "NO"), "YES")};
+    const bool hasCoefficient = row.real(1, 0) != 0 || row.real(2, 0) != 0 || row.real(3, 0) != 0;
+    return SWMM_LOSS_TYPE{hasCoefficient, strEqualNoCase(row.text(4, "NO"), "YES")};
   });
   readVertices(file, *this);
 
   findTransects(*this);
   for (const SWMM_XSECTION_TYPE& section : xsections)
     if (!hasSize(section)) withoutSize.push_back(section.link);
-  // SWMM ignores those below the invert, as 0 is where offsets are elevations.
-  for (const SWMM_CONDUIT_TYPE& conduit : conduits)
+  for (const SWMM_CONDUIT_TYPE& conduit : conduits) {
     if (levelAt(conduit.node1, conduit.inOffset) > invertOf(conduit.node1) ||
         levelAt(conduit.node2, conduit.outOffset) > invertOf(conduit.node2))
       withOffsets.push_back(conduit.name);
+    const SWMM_LOSS_TYPE* const loss = losses.find(conduit.name);
+    conduitsWithLosses += loss && loss->hasCoefficient;
+  }
 }
 
 std::optional<float> SwmmModel::invertOf(std::string_view node) const {
@@ -247,7 +253,8 @@ std::optional<float> SwmmModel::invertOf(std::string_view node) const {
 std::optional<float> SwmmModel::levelAt(std::string_view node, std::optional<float> offset) const {
   const std::optional<float> invert = invertOf(node);
   if (!invert || !offset) return invert;
-  return hasElevationOffsets ? *offset : *invert + *offset;
+  // SWMM ignores elevations below the invert: 0 stands for none.
+  return hasElevationOffsets ? std::max(*offset, *invert) : *invert + *offset;
 }
 
 }  // namespace vortan::drainlay

@@ -98,7 +98,7 @@ struct SWMM_ORIFICE_TYPE : SwmmLink {
 };
 
 struct SWMM_LOSS_TYPE {
-  bool flapGate;
+  bool hasCoefficient, flapGate;
 };
 
 struct Shape;
@@ -141,6 +141,8 @@ struct SwmmModel {
 
   // Links that the user is told about.
   std::vector<std::string_view> pumpsAndOutlets, withOffsets, withoutSize, withoutTransect;
+  int conduitsWithLosses = 0;
+  bool usesTransects = false;  // for a conduit
 
   // Of a node that is on the map.
   Point placeOf(std::string_view node) const { return *coordinates.find(node); }

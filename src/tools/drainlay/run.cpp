@@ -39,7 +39,7 @@ void checkCounts(const SwmmModel& model) {
   ENTEX_PAUSE();
 }
 
-void nameLinks(const SwmmModel& model) {
+void nameWhatIsMissing(const SwmmModel& model) {
   const struct {
     std::string_view text;
     const std::vector<std::string_view>& links;
@@ -51,6 +51,15 @@ void nameLinks(const SwmmModel& model) {
   };
   for (const auto& remark : remarks)
     if (!remark.links.empty()) msgWrite(1, joined(remark.text, listNames(remark.links)));
+
+  if (model.conduitsWithLosses > 0)
+    msgWrite(1,
+             joined("CHECK - Coefficients of [LOSSES] are not converted. Conduits that have some: ",
+                    strFromInt(model.conduitsWithLosses)));
+  if (model.usesTransects)
+    msgWrite(
+        1, "CHECK - Tables of [TRANSECTS] keep the levels of the file.",
+        "        SWMM takes their shape alone and puts the lowest point at the conduit's invert.");
 }
 
 void showChecks(const Conversion& conversion) {
@@ -99,7 +108,7 @@ void run(const Arguments& arguments) {
   writeOrificeMatrices(conversion);
   if (!conversion.hasOutputs) failRun(joined("ERROR - No network found in ", settings.input));
   outputs.takeNames();
-  nameLinks(model);
+  nameWhatIsMissing(model);
   showChecks(conversion);
   finishRun(false, "\nFinished.");
 }

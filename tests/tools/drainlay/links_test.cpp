@@ -90,12 +90,27 @@ TEST_F(DrainlayLinks, OrificesAreMarkedForTheUser) {
 }
 
 TEST_F(DrainlayLinks, OffsetsCanBeElevations) {
+  const struct {
+    std::string offset, level;
+  } cases[] = {{"11.5", "11.5"}, {"*", "10"}, {"0", "10"}};
+  for (const auto& c : cases) {
+    const ProgramResult result =
+        convert("[OPTIONS]\nLINK_OFFSETS ELEVATION\n[WEIRS]\nW1 A B TRANSVERSE " + c.offset +
+                " 1.8\n[XSECTIONS]\nW1 RECT_OPEN 1 2\n");
+    ASSERT_EQ(result.status, 0) << result.output;
+    EXPECT_TRUE(links()[0].starts_with("W1|WR|F|F|0|0|" + c.level + "|" + c.level + "|"))
+        << links()[0];
+  }
+}
+
+TEST_F(DrainlayLinks, ConduitsBringTheLevelsOfNodesThatArentJunctions) {
   const ProgramResult result = convert(
-      "[OPTIONS]\nLINK_OFFSETS ELEVATION\n[WEIRS]\nW1 A B TRANSVERSE 11.5 1.8\n"
-      "W2 A B TRANSVERSE * 1.8\n[XSECTIONS]\nW1 RECT_OPEN 1 2\nW2 RECT_OPEN 1 2\n");
+      "[OUTFALLS]\nSea -1.5 FREE NO\n[STORAGE]\nPond 5 3 0 FUNCTIONAL 1000 0 0\n"
+      "[COORDINATES]\nSea 9 9\nPond 0 9\n[CONDUITS]\nC1 B Sea 9 0.013 0 1\nC2 Pond A 9 0.013\n"
+      "[XSECTIONS]\nC1 CIRCULAR 1\nC2 CIRCULAR 1\n");
   ASSERT_EQ(result.status, 0) << result.output;
-  EXPECT_TRUE(links()[0].starts_with("W1|WR|F|F|0|0|11.5|11.5|"));
-  EXPECT_TRUE(links()[1].starts_with("W2|WR|F|F|0|0|10|10|"));
+  EXPECT_TRUE(links()[0].starts_with("C1|C|F|T|9|0.013|-99999|-1.5|")) << links()[0];
+  EXPECT_TRUE(links()[1].starts_with("C2|C|F|T|9|0.013|5|-99999|")) << links()[1];
 }
 
 TEST_F(DrainlayLinks, FollowTheirVertices) {
@@ -155,6 +170,12 @@ TEST_F(DrainlayLinks, AreCheckedForWhatTheModelLacks) {
        "[TRANSECTS]\nNC 0.05 0.05 0.03\nX1 T1 2 0 9 0 0 0 0 0 0\nGR 5 0 5 9\n"
        "X1 T2 0 0 9 0 0 0 0 0 0\n",
        "\nWARNING - Transects are missing or have no points: C1, C3\n"},
+      {"[CONDUITS]\nC1 A B 9 0.013\nC2 A B 9 0.013\nC3 A B 9 0.013\n"
+       "[XSECTIONS]\nC1 CIRCULAR 1\nC2 CIRCULAR 1\nC3 IRREGULAR T1\n"
+       "[LOSSES]\nC1 0 0.5 0 NO\nC2 0 0 0.0 YES\nC3 0.2 0 0\n"
+       "[TRANSECTS]\nNC 0.05 0.05 0.03\nX1 T1 2 0 9 0 0 0 0 0 0\nGR 5 0 5 9\n",
+       "\nCHECK - Coefficients of [LOSSES] are not converted. Conduits that have some: 2\n"
+       "\nCHECK - Tables of [TRANSECTS] keep the levels of the file.\n"},
   };
   for (const auto& c : cases) {
     const ProgramResult result = convert(c.sections);
