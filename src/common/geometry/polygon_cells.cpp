@@ -28,7 +28,7 @@ double rowAt(const Lattice& lattice, double y) {
 // Rounding doesn't decide on which side of a whole number a position lies.
 double snapped(double position, double cellSize) {
   constexpr double sixDecimals = 1e-6;  // many files have no more, which counts in degrees
-  const double rounding = std::clamp(sixDecimals / cellSize, 5e-5, 0.01);
+  const double rounding = std::clamp(sixDecimals / cellSize, 1e-5, 0.01);
   const double nearest = std::round(position);
   return std::abs(position - nearest) < rounding ? nearest : position;
 }
