@@ -1,13 +1,17 @@
 #include "common/files/d12.h"
 
 #include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <limits>
 
+#include "common/text/free_format.h"
 #include "common/text/text.h"
 
 namespace vortan {
 namespace {
 
-constexpr std::string_view blanks = " \t", separators = " \t,";
+constexpr std::string_view separators = " \t,";
 
 // An apostrophe may also stand in a word: O'Brien.
 bool beginsText(std::string_view line, std::size_t at) {
@@ -29,65 +33,106 @@ std::size_t endOfText(std::string_view line, std::size_t begin) {
   return line.size();
 }
 
-// The same line with blanks in place of its texts.
-std::string withoutTexts(std::string_view line) {
-  std::string rest(line);
-  for (std::size_t at = 0; at < line.size(); ++at) {
-    if (!beginsText(line, at)) continue;
-    const std::size_t end = endOfText(line, at);
-    std::fill(rest.begin() + static_cast<std::ptrdiff_t>(at),
-              rest.begin() + static_cast<std::ptrdiff_t>(end), ' ');
-    at = end;
-  }
-  return rest;
-}
-
-std::string_view withoutComment(std::string_view line) {
-  constexpr std::string_view comment = "//";
-  return line.find(comment) == line.npos ? line : line.substr(0, withoutTexts(line).find(comment));
-}
-
 std::string_view trimmed(std::string_view line) {
-  const std::size_t begin = std::min(line.find_first_not_of(blanks), line.size());
-  return line.substr(begin, line.find_last_not_of(blanks) + 1 - begin);
+  const auto isBlank = [](char c) { return c == ' ' || c == '\t'; };
+  while (!line.empty() && isBlank(line.front())) line.remove_prefix(1);
+  while (!line.empty() && isBlank(line.back())) line.remove_suffix(1);
+  return line;
+}
+
+// Most lines are rows of numbers. A look at all characters is faster than one that may stop.
+bool mayHoldBlocks(std::string_view line) {
+  bool may = false;
+  for (const char c : line) may |= (c == '/') | (c >= '{');
+  return may;
+}
+
+// "0x1.4p+5" is 40.
+bool readWord(std::string_view word, double null, double& value) {
+  if (strEqualNoCase(word, "null")) {
+    value = null;
+    return true;
+  }
+  const bool isNegative = word.starts_with('-');
+  if (isNegative || word.starts_with('+')) word.remove_prefix(1);
+  if (!word.starts_with("0x") && !word.starts_with("0X")) return false;
+  const char* const end = word.data() + word.size();
+  const auto [stop, error] = std::from_chars(word.data() + 2, end, value, std::chars_format::hex);
+  if (isNegative) value = -value;
+  return stop == end && error == std::errc();
 }
 
 }  // namespace
 
-bool d12ReadLine(FileUnit& file, std::string_view& line) {
-  while (file.readLine(line)) {
-    line = trimmed(withoutComment(line));
+D12Reader::D12Reader(FileUnit& file) : file_(file) { file.decodeUtf16(); }
+
+bool D12Reader::next() {
+  depth += opened_;
+  opened_ = 0;
+  opensBlock = false;
+  while (file_.readLine(line)) {
+    line = trimmed(line);
+    if (mayHoldBlocks(line)) findBlocks();
     if (!line.empty()) return true;
   }
   line = {};
   return false;
 }
 
-bool d12ReadRow(FileUnit& file, std::string_view& row) {
-  return d12ReadLine(file, row) && (row.find('}') == row.npos || d12BlocksOpened(row) >= 0);
+void D12Reader::findBlocks() {
+  for (std::size_t at = 0; at < line.size(); ++at) {
+    if (beginsText(line, at)) {
+      at = endOfText(line, at);
+    } else if (line[at] == '{') {
+      if (!opensBlock) brace_ = at;
+      opensBlock = true;
+      ++opened_;
+    } else if (line[at] == '}') {
+      --opened_;
+    } else if (line.substr(at).starts_with("//")) {
+      line = trimmed(line.substr(0, at));
+    }
+  }
 }
 
-int d12BlocksOpened(std::string_view line) {
-  if (line.find_first_of("{}") == line.npos) return 0;
-  const std::string outside = withoutTexts(line);
-  return static_cast<int>(std::ranges::count(outside, '{') - std::ranges::count(outside, '}'));
+void D12Reader::forRows(const std::function<void(std::string_view row)>& work) {
+  const int outside = depth;
+  if (opened_ < 1) return;
+  while (next() && depth + opened_ > outside) work(line);
 }
 
-bool d12OpensBlock(std::string_view line, std::string_view words) {
-  const auto opens = [&](std::string_view text) {
-    return text.find('{') != text.npos && strContainsNoCase(text, words);
-  };
-  return opens(line) && opens(withoutTexts(line));
+std::string_view D12Reader::keyword() const {
+  return line.substr(0, line.find_first_of(" \t\"'{"));
 }
 
-bool d12IsProperty(std::string_view line, std::string_view keyword, std::string_view& value) {
-  if (!strEqualNoCase(line.substr(0, keyword.size()), keyword)) return false;
-  value = line.substr(keyword.size());
-  return value.empty() || std::string_view(" \t\"'").find(value.front()) != value.npos;
+std::string_view D12Reader::value() const {
+  const std::size_t begin = keyword().size();
+  return trimmed(line.substr(begin, opensBlock ? brace_ - begin : line.npos));
+}
+
+bool D12Reader::is(std::string_view word) const { return strEqualNoCase(keyword(), word); }
+
+bool d12ReadNumbers(std::string_view row, double null, std::span<double> values) {
+  FreeFormatReader reader(row);
+  return std::ranges::all_of(values, [&](double& value) {
+    return reader.nextAll({&value, 1}) || readWord(reader.nextWord(), null, value);
+  });
+}
+
+bool D12NullHeights::read(std::string_view value) {
+  double height = std::numeric_limits<double>::quiet_NaN();
+  if (!d12ReadNumbers(value, height, {&height, 1})) return false;
+  if (!std::isnan(height)) heights_ = {height};
+  return true;
+}
+
+bool D12NullHeights::hold(double height) const {
+  return std::isnan(height) || std::ranges::any_of(heights_, [height](double null) {
+           return std::abs(height - null) <= 0.001;
+         });
 }
 
 std::string d12Text(std::string_view value) {
-  value = trimmed(value);
   if (value.empty() || !beginsText(value, 0))
     return std::string(value.substr(0, value.find_first_of(separators)));
   const char quote = value.front();

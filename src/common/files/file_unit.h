@@ -38,6 +38,9 @@ class FileUnit {
   // The next line without its line end (LF or CR LF); false at the end of the file. The text stays
   // valid until the next call on this unit.
   bool readLine(std::string_view& line);
+  // For formats that come in UTF-16, too: from the start of such a file, lines then arrive as
+  // UTF-8. Positions mean nothing in it.
+  void decodeUtf16();
   void stepBack();  // the next readLine gives the last line once more
   bool atEnd();     // nothing is left to read
   // Up to `count` bytes; the result is how many there were.

@@ -131,11 +131,14 @@ std::string firstText(FileUnit& file) {
 
 void checkEncoding(FileUnit& file) {
   const std::string line = firstText(file);
+  const std::string extension = pathExtension(file.name());
   if (isWideText(line)) {
-    msgWrite(1,
-             "WARNING 0629 - File contains non ANSI characters.  Ensure that file is saved in ANSI "
-             "encoding not some version of UTF.");
-  } else if (!isUtf8(line) && pathExtension(file.name()) != ".mid") {  // its .mif names a charset
+    if (extension != ".12da" && extension != ".4da")  // their reader knows it
+      msgWrite(
+          1,
+          "WARNING 0629 - File contains non ANSI characters.  Ensure that file is saved in ANSI "
+          "encoding not some version of UTF.");
+  } else if (!isUtf8(line) && extension != ".mid") {  // its .mif names a charset
     msgWrite(1,
              "WARNING 0629 - File contains characters that are not UTF-8.  They are taken for "
              "ANSI (Latin-1).");

@@ -17,13 +17,18 @@ constexpr std::array<char16_t, 32> special = {
     0x2039, 0x0152, 0x008D, 0x017D, 0x008F, 0x0090, 0x2018, 0x2019, 0x201C, 0x201D, 0x2022,
     0x2013, 0x2014, 0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x009D, 0x017E, 0x0178};
 
-void appendUtf8(std::string& text, unsigned character) {
-  const auto byte = [&](unsigned value) { text += static_cast<char>(value); };
+void appendUtf8(std::string& text, char32_t character) {
+  const auto byte = [&](char32_t value) { text += static_cast<char>(value); };
   if (character < 0x80) return byte(character);
   if (character < 0x800) {
     byte(0xC0 | character >> 6);
   } else {
-    byte(0xE0 | character >> 12);
+    if (character < 0x10000) {
+      byte(0xE0 | character >> 12);
+    } else {
+      byte(0xF0 | character >> 18);
+      byte(0x80 | (character >> 12 & 0x3F));
+    }
     byte(0x80 | (character >> 6 & 0x3F));
   }
   byte(0x80 | (character & 0x3F));
@@ -81,6 +86,28 @@ void windowsLatin1ToUtf8(std::string& text) {
     appendUtf8(result, byte >= 0x80 && byte < 0xA0 ? special[byte - 0x80] : byte);
   }
   text = std::move(result);
+}
+
+std::string takeUtf16(std::string& bytes, ByteOrder order) {
+  const auto unitAt = [&](std::size_t at) -> char32_t {
+    return fromBytes<char16_t>(&bytes[at], order);
+  };
+  std::string text;
+  text.reserve(bytes.size());
+  std::size_t at = 0;
+  for (; at + 2 <= bytes.size(); at += 2) {
+    char32_t character = unitAt(at);
+    if (character >= 0xD800 && character < 0xE000) {  // one of a pair
+      if (at + 4 > bytes.size()) break;
+      const char32_t second = unitAt(at + 2);
+      const bool isPair = character < 0xDC00 && second >= 0xDC00 && second < 0xE000;
+      character = isPair ? 0x10000 + ((character - 0xD800) << 10) + (second - 0xDC00) : 0xFFFD;
+      at += isPair ? 2 : 0;
+    }
+    appendUtf8(text, character);
+  }
+  bytes.erase(0, at);
+  return text;
 }
 
 bool fitsWindowsLatin1(std::string_view text) {

@@ -141,6 +141,11 @@ bool FreeFormatReader::nextAll(std::span<int> values) { return nextNumbers(value
 bool FreeFormatReader::nextAll(std::span<float> values) { return nextNumbers(values); }
 bool FreeFormatReader::nextAll(std::span<double> values) { return nextNumbers(values); }
 FreeValue FreeFormatReader::next(std::string& value) { return nextText(false, value); }
+std::string_view FreeFormatReader::nextWord() {
+  const std::size_t begin = position_;
+  while (!isValueEnd(position_, true)) ++position_;
+  return text_.substr(begin, position_ - begin);
+}
 FreeValue FreeFormatReader::nextFileName(std::string& value) { return nextText(true, value); }
 
 std::string withDecimalPoints(std::string_view line, std::int64_t values) {

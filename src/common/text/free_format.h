@@ -36,6 +36,8 @@ class FreeFormatReader {
   bool nextAll(std::span<int> values);
   bool nextAll(std::span<float> values);
   bool nextAll(std::span<double> values);
+  // What stands where one of these has found no number.
+  std::string_view nextWord();
   // A name of a file is read whole: "/" is an ordinary character in it.
   FreeValue nextFileName(std::string& value);
 

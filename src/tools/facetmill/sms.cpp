@@ -103,6 +103,9 @@ TIN_MODEL sms_tin_read(FileUnit& file) {
       break;
     }
   }
+  std::int64_t others = 0;
+  while (file.readLine(line)) others += isKeyword("BEGT");
+  warnOfOthers(others);
   return tin;
 }
 

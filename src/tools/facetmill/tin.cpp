@@ -4,6 +4,7 @@
 
 #include "common/files/rows.h"
 #include "common/files/run.h"
+#include "common/messages/messages.h"
 #include "common/text/free_format.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -60,6 +61,11 @@ void facetmill_progress(std::int64_t count) {
   std::string text;
   appendFixed(text, count, 8);
   print(text);
+}
+
+void warnOfOthers(std::int64_t count) {
+  if (count > 0)
+    msgWrite(1, joined("WARNING - Only the first TIN is converted. Left out: ", strFromInt(count)));
 }
 
 void failReading(std::string_view reason) {

@@ -60,6 +60,7 @@ void writeTriangles(FileUnit& out, const TIN_MODEL& tin,
 
 // Shows every ten-thousandth count, all in one line.
 void facetmill_progress(std::int64_t count);
+void warnOfOthers(std::int64_t count);  // TINs of the same file
 [[noreturn]] void failReading(std::string_view reason);
 
 }  // namespace vortan::facetmill

@@ -1,6 +1,8 @@
 #include "tools/stringlay/strings.h"
 
+#include <algorithm>
 #include <cmath>
+#include <initializer_list>
 #include <limits>
 
 #include "common/files/d12.h"
@@ -9,7 +11,6 @@
 #include "common/files/run.h"
 #include "common/messages/messages.h"
 #include "common/text/encodings.h"
-#include "common/text/free_format.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -17,11 +18,13 @@
 namespace vortan::stringlay {
 namespace {
 
-constexpr double unread = std::numeric_limits<double>::quiet_NaN();
+// Heights.
+constexpr double missing = std::numeric_limits<double>::quiet_NaN();
+constexpr double unread = std::numeric_limits<double>::infinity();
 
-template <typename... Words>
-bool holdsAny(std::string_view line, const Words&... words) {
-  return (strContainsNoCase(line, words) || ...);
+bool isAny(std::string_view word, std::initializer_list<std::string_view> words) {
+  return std::ranges::any_of(words,
+                             [&](std::string_view each) { return strEqualNoCase(word, each); });
 }
 
 bool isNeededFor(D12Use use, const D12_OBJECT_TYPE& block) {
@@ -29,156 +32,158 @@ bool isNeededFor(D12Use use, const D12_OBJECT_TYPE& block) {
   return block.hasLayout() && (use == D12Use::linesWithHipData || !block.isHipData);
 }
 
-std::string typeOf(std::string_view header) {
-  std::string type;
-  strAfterKeyword(header, "string", type);
-  return strTabsToBlanks(strTrim(type.substr(0, type.find('{'))));
-}
-
 class Reader {
  public:
   Reader(FileUnit& file, D12Use use, D12Strings& strings)
-      : file_(file), use_(use), strings_(strings) {}
+      : file_(file), reader_(file), use_(use), strings_(strings) {}
 
   void read() {
-    bool inHeader = true;
-    std::string_view value;
-    while (d12ReadLine(file_, line_)) {
-      if (d12OpensBlock(line_, "string"))
-        readString();
-      else if (inHeader && d12IsProperty(line_, "null", value))
-        readNullValue(value);
-      else if (inHeader)
-        inHeader = !d12IsProperty(line_, "model", value);
+    while (reader_.next()) {
+      if (reader_.depth < inString_) inString_ = nowhere;
+      if (reader_.opens("string") && reader_.depth <= inString_)
+        beginString();  // the one before may lack its last brace
+      else if (reader_.depth == inString_)
+        reader_.opensBlock ? readBlock() : readProperty();
+      else if (reader_.depth == 0 && strings_.objects.empty() && reader_.is("null"))
+        readNullHeight();
     }
-    checkVertices();
+    if (reader_.depth >= inString_) reportEnd();
+    finishVertices();
   }
 
  private:
-  void readNullValue(std::string_view value) {
-    if (!strReadDouble(value, strings_.nullValue))
-      failRun("ERROR - Problems finding start of data in .12da file", line_);
+  static constexpr int nowhere = std::numeric_limits<int>::max();
+
+  void readNullHeight() {
+    if (!nullHeights_.read(reader_.value()))
+      failRun("ERROR - Problems finding start of data in .12da file", reader_.line);
+    strings_.nullValue = nullHeights_.usual();
     std::string shown;
     appendFixed(shown, strings_.nullValue, 12, 3);
     printLine("\n12D null value set to:", shown);
   }
 
-  // Up to its closing brace.
-  void readString() {
-    const std::string header(line_);
-    const bool isSuper = strContainsNoCase(header, "super");
-    isPolyline_ = isClosed_ = strContainsNoCase(header, "polyline");
-    is2d_ = holdsAny(header, "2d", "alignment", "pipeline");
-    is3d_ = holdsAny(header, "3d", "4d", "drainage", "face", "pipe");
-    string_ = {.stringType = typeOf(header), .dataLine = header};
-    height_ = strings_.nullValue;
-
-    const std::size_t before = strings_.objects.size();
-    for (int depth = d12BlocksOpened(header); depth > 0;) {
-      if (!d12ReadLine(file_, line_)) return reportEnd();
-      std::string_view type;
-      if (d12IsProperty(line_, "string", type) && d12OpensBlock(line_, "string")) {
-        file_.stepBack();  // the last one lacks its brace
-        break;
-      }
-      if (depth == 1 && readProperty()) continue;
-      const bool isData = depth == 1 && d12OpensBlock(line_, "data") &&
-                          (isSuper || strings_.objects.size() == before);
-      const int opened = d12BlocksOpened(line_);
-      depth += opened;
-      if (!isData) continue;
-      addObject();
-      if (!strings_.objects.back().isNeeded || opened < 1) continue;
-      if (!readVertices()) return reportEnd();
-      depth += d12BlocksOpened(line_);
-    }
-    if (strings_.objects.size() == before) strings_.objects.push_back(string_);
+  void beginString() {
+    inString_ = reader_.depth + 1;
+    const std::string_view type = reader_.value();
+    isSuper_ = isAny(type, {"super"});
+    is2d_ = isAny(type, {"2d", "alignment"});
+    is3d_ =
+        isAny(type, {"3d", "4d", "drainage", "face", "interface", "pipe", "pipeline", "polyline"});
+    isPolyline_ = isClosed_ = isAny(type, {"polyline"});
+    height_ = missing;
+    unreadable_.clear();
+    hasBlock_ = false;
+    strings_.objects.push_back(
+        {.stringType = std::string(type), .dataLine = std::string(reader_.line)});
   }
 
-  bool readProperty() {
-    std::string_view value;
+  void readProperty() {
+    const std::string_view value = reader_.value();
     bool isRead = true;
-    if (d12IsProperty(line_, "name", value)) {
-      isRead = !strIsBlank(value);
-      string_.name = d12Text(value);
-      windowsLatin1ToUtf8(string_.name);
-    } else if (d12IsProperty(line_, "z", value)) {
-      isRead = strReadDouble(value, height_);
-    } else if (isPolyline_ && d12IsProperty(line_, "closed", value)) {
-      value = strTrim(value);
+    if (reader_.is("name")) {
+      isRead = !value.empty();
+      std::string& name = strings_.objects.back().name;
+      name = d12Text(value);
+      windowsLatin1ToUtf8(name);
+    } else if (reader_.is("z")) {
+      isRead = d12ReadNumbers(value, missing, {&height_, 1});
+    } else if (reader_.is("closed") && (isPolyline_ || use_ != D12Use::sections)) {
       isClosed_ = !value.empty() && std::string_view("1YyTt").find(value.front()) != value.npos;
-    } else {
-      return false;
     }
-    if (!isRead) failRun("ERROR - Reading data (d12ObjectType)", line_);
-    return true;
+    if (!isRead) unreadable_ = reader_.line;
   }
 
-  void addObject() {
-    D12_OBJECT_TYPE object = string_;
-    object.dataLine = line_;
-    object.isData2d = is2d_ || strContainsNoCase(line_, "data_2d");
-    object.isData3d = is3d_ || isPolyline_ || strContainsNoCase(line_, "data_3d");
-    object.isHipData = strContainsNoCase(line_, "hipdata");
+  // Super strings may have several blocks of data. Those without vertices are counted.
+  void readBlock() {
+    const bool isData = isSuper_
+                            ? strContainsNoCase(reader_.keyword(), "data")
+                            : isAny(reader_.keyword(), {"data", "data_2d", "data_3d", "hipdata"});
+    if (!isData) return;
+    if (hasBlock_) strings_.objects.push_back(strings_.objects.back());
+    hasBlock_ = true;
+    D12_OBJECT_TYPE& object = strings_.objects.back();
+    object.dataLine = reader_.line;
+    object.isData2d = is2d_ || reader_.is("data_2d");
+    object.isData3d = is3d_ || reader_.is("data_3d");
+    object.isHipData = reader_.is("hipdata");
     object.isNeeded = isNeededFor(use_, object);
     object.begin = object.end = strings_.places.size();
-    strings_.objects.push_back(std::move(object));
+    if (object.isNeeded) readVertices(object);
   }
 
-  // False when the file ends before they do.
-  bool readVertices() {
-    D12_OBJECT_TYPE& object = strings_.objects.back();
+  // Only of strings that are converted, and of one that the file cuts off.
+  void checkProperties() const {
+    if (!unreadable_.empty()) failRun("ERROR - Reading data (d12ObjectType)", unreadable_);
+  }
+
+  void readVertices(D12_OBJECT_TYPE& object) {
+    checkProperties();
     const double height = object.isData3d || object.isHipData ? unread : height_;
     std::string first;
-    while (d12ReadRow(file_, line_)) {
-      if (first.empty()) first = line_;
-      addVertex(height, line_);
+    // The row is read later, together with many others.
+    const auto add = [&](std::string_view row) {
+      strings_.places.emplace_back();
+      strings_.heights.push_back(height);
+      rows_.add(row);
+    };
+    reader_.forRows([&](std::string_view row) {
+      if (isClosed_ && first.empty()) first = row;
+      add(row);
+    });
+    if (!first.empty()) {
+      add(first);
+      closed_.push_back(strings_.objects.size() - 1);
     }
-    if (isClosed_ && !first.empty()) addVertex(height, first);
     object.end = strings_.places.size();
-    return !line_.empty();
   }
 
-  // `height` is the string's, or unread. The row is read later, together with many others.
-  void addVertex(double height, std::string_view row) {
-    strings_.places.push_back({unread, unread});
-    strings_.heights.push_back(height);
-    rows_.add(row);
+  bool readVertex(std::size_t i, std::string_view row) {
+    double& height = strings_.heights[i];
+    double values[] = {unread, unread, height};
+    if (!d12ReadNumbers(row, missing, std::span(values).first(height == unread ? 3 : 2)))
+      return false;
+    strings_.places[i] = {values[0], values[1]};
+    height = nullHeights_.hold(values[2]) ? missing : values[2];
+    return std::isfinite(values[0] + values[1]) && height != unread;
+  }
+
+  void finishVertices() {
+    if (rows_.finish() < strings_.places.size())
+      failRun("ERROR - Reading .12da file.  Erroneous line is:", rows_.badRow());
+    // Some strings come back to their first vertex by themselves.
+    const UnsetVector<Point>& places = strings_.places;
+    for (const std::size_t closed : closed_) {
+      std::size_t& end = strings_.objects[closed].end;
+      if (places[end - 1] == places[end - 2]) --end;
+    }
   }
 
   // What is there is converted, but the run has failed.
   void reportEnd() const {
+    checkProperties();
     msgWrite(1, joined("ERROR - A string doesn't end before ", file_.name(), " does."));
   }
 
-  void checkVertices() {
-    if (rows_.finish() < strings_.places.size())
-      failRun("ERROR - Reading .12da file.  Erroneous line is:", rows_.badRow());
-  }
-
   FileUnit& file_;
+  D12Reader reader_;
   D12Use use_;
   D12Strings& strings_;
-  std::string_view line_;
-  // Of the string that is being read:
-  D12_OBJECT_TYPE string_;
-  double height_ = 0;
-  bool is2d_ = false, is3d_ = false, isPolyline_ = false, isClosed_ = false;
+  D12NullHeights nullHeights_;
 
-  RowReader rows_{[this](std::size_t i, std::string_view row) {
-    Point& place = strings_.places[i];
-    double& height = strings_.heights[i];
-    const bool isRead = std::isnan(height) ? readFree(row, place.x, place.y, height)
-                                           : readFree(row, place.x, place.y);
-    return isRead && std::isfinite(place.x + place.y + height);
-  }};
+  int inString_ = nowhere;  // the depth of what stands directly in the string
+  bool isSuper_ = false, is2d_ = false, is3d_ = false, isPolyline_ = false, isClosed_ = false;
+  double height_ = missing;
+  bool hasBlock_ = false;            // its first one was met
+  std::string unreadable_;           // a property
+  std::vector<std::size_t> closed_;  // objects whose last vertex repeats the first
+
+  RowReader rows_{[this](std::size_t i, std::string_view row) { return readVertex(i, row); }};
 };
 
 }  // namespace
 
-bool D12Strings::hasHeight(std::size_t vertex) const {
-  return std::abs(heights[vertex] - nullValue) > 0.001;
-}
+bool D12Strings::hasHeight(std::size_t vertex) const { return !std::isnan(heights[vertex]); }
 
 std::size_t D12Strings::heightCount(const D12_OBJECT_TYPE& object) const {
   std::size_t count = 0;

@@ -49,11 +49,11 @@ struct D12_OBJECT_TYPE {
 
 struct D12Strings {
   std::string fileName{};
-  double nullValue = -99999;  // the height of what has none
+  double nullValue = -99999;  // the height of lines that have none
   std::vector<D12_OBJECT_TYPE> objects{};
   // Of all objects, one behind the other.
   UnsetVector<Point> places{};
-  UnsetVector<double> heights{};
+  UnsetVector<double> heights{};  // NaN where there is none
 
   std::span<const Point> placesOf(const D12_OBJECT_TYPE& object) const {
     return std::span(places).subspan(object.begin, object.end - object.begin);

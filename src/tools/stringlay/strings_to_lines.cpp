@@ -56,7 +56,8 @@ void convert_12da_to_gis(const D12Strings& strings, const std::string& output) {
       printLine("\nLess than 2 vertices, omminting line output, data type: ", object.stringType);
     else
       write(GisKind::polyline, places,
-            recordOf(hasOneHeight ? strings.heights[object.begin] : strings.nullValue));
+            recordOf(hasOneHeight && strings.hasHeight(object.begin) ? strings.heights[object.begin]
+                                                                     : strings.nullValue));
     for (std::size_t i = object.begin; i < object.end; ++i)
       if (strings.hasHeight(i))
         write(GisKind::point, {&strings.places[i], 1}, recordOf(strings.heights[i]));

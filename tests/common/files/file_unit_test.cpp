@@ -47,6 +47,29 @@ TEST(FileUnit, ReadsLinesOfAnyEnding) {
   }
 }
 
+// So many that characters of four bytes stand across the borders of blocks.
+TEST(FileUnit, DecodesUtf16) {
+  const std::u16string line = u"\uFEFFa\u00e9\u20ac\U0001F30A\xD800-\r\n";
+  const std::string decoded = "a\u00e9\u20ac\U0001F30A\uFFFD-";
+  const TemporaryFolder folder;
+  for (const bool isReversed : {false, true}) {
+    std::string bytes;
+    for (int i = 0; i < 100'000; ++i)
+      for (const char16_t unit : std::u16string_view(line).substr(i == 0 ? 0 : 1))
+        for (const int shift : {isReversed ? 8 : 0, isReversed ? 0 : 8})
+          bytes += static_cast<char>(unit >> shift);
+    folder.write("text", bytes + "?");
+    FileUnit file;
+    ASSERT_TRUE(file.open(folder.path("text"), Access::read));
+    std::string_view text;
+    ASSERT_TRUE(file.readLine(text));
+    file.decodeUtf16();
+    int count = 0;
+    for (; file.readLine(text); ++count) ASSERT_EQ(text, decoded) << count;
+    EXPECT_EQ(count, 100'000);
+  }
+}
+
 // Lines of every length up to well beyond a block, so that each kind of block border is met.
 TEST(FileUnit, KeepsLinesWholeAcrossBlocks) {
   const TemporaryFolder folder;

@@ -74,12 +74,18 @@ TEST(Facetmill, ReadsWhatOtherProgramsWrite) {
   } cases[] = {
       {"wrapped.tin",
        "tin from a survey\nBEGT\nTNAM ground\nVERT 4\n0,0,1.5,7\n\n100 0\n2.25\n100 100 3 1\n"
-       "0 1d2 4\nMAT 1\nTRI 2\n1 2 3 1\n1 3\n4\nENDT\nVERT 1\nlost\n"},
+       "0 1d2 4\nMAT 1\nTRI 2\n1 2 3 1\n1 3\n4\nENDT\nBEGT\nVERT 1\nlost\n"},
       {"commented.12da",
        "model \"a\"\nstring 3d {\n data {\n 1 2 3\n }\n}\nTIN { // ground\n  name \"a\"\n"
        "  style {\n    points_shown 1\n  }\n  Points {  // x y z\n\n0 0 1.5\n  // } no end\n"
        "100 0 2.25\n100 100 3 // corner\n0 100 4\n}\n triangles {\n1 3 2\n1 4 3\n }\n}\n"
        "tin {\n points {\n9 9 9\n }\n triangles {\n1 1 1\n }\n}\n"},
+      // The first triangle is hidden. Numbers are hexadecimal by default.
+      {"hidden.12da",
+       "null -999\nsuper_tin {\n tins {\n }\n}\ntin {\n triangles {\n1 1 1\n }\n}\n"
+       "full_tin {\n points {\n-0x1.9p+8 -500 null\n0 0 0x1.8p+0\n0x1.9p+6 0x0p+0 0x1.2p+1\n100 "
+       "100 3\n0 100 4\n }\n"
+       " triangles {\n1 2 3\n2 4 3\n2 5 4\n }\n nulling {\n1 2\n2\n }\n}\n"},
       {"cut.12da",
        "tin {\npoints {\n0 0 1.5\n100 0 2.25\n100 100 3\n0 100 4\n}\ntriangles {\n"
        "1 3 2\n1 4 3"},
@@ -92,6 +98,8 @@ TEST(Facetmill, ReadsWhatOtherProgramsWrite) {
     EXPECT_EQ(run.status, isCut ? 1 : 0) << run.output;
     EXPECT_EQ(folder.read(input.name + ".tin"), square) << input.name;
     EXPECT_EQ(run.printed("\nERROR - The TIN doesn't end before cut.12da does.\n"), isCut);
+    EXPECT_EQ(run.printed("\nWARNING - Only the first TIN is converted. Left out: 1\n"),
+              input.name == "wrapped.tin" || input.name == "commented.12da");
   }
 }
 
@@ -222,6 +230,12 @@ TEST(Facetmill, RefusesWhatItCannotConvert) {
       {{"-sms", "a.12da"},
        "tin {\npoints {\n1 2 3\n4 5\n}\ntriangles {\n1 1 1\n}\n}\n",
        reading + "        The values of point 2 can't be read.\n"},
+      {{"-sms", "a.12da"},
+       "tin {\npoints {\n1 2 -999\n}\ntriangles {\n1 1 1\n}\n}\n",
+       reading + "        The point at 1 2 has no height.\n"},
+      {{"-sms", "a.12da"},
+       "tin {\npoints {\n1 2 3\n}\ntriangles {\n1 1 1\n}\nnulling {\n2 2\n}\n}\n",
+       reading + "        Its nulling has 2 numbers for 1 triangles.\n"},
       {{"-sms", "a.tin"},
        "TIN\n" + points + "TRI 2\n1 2 3\n1 0 2\n",
        "ERROR - Problem with TIN connectivity - Cannot find node in triangle 2\n"},

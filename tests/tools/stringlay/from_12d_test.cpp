@@ -61,6 +61,19 @@ TEST(Stringlay, ReadsStringsOfAllKinds) {
        {"-99999|4d|LINESTRING (1 2,4 5,7 8)"},
        {},
        "1 string objects and ignored 0"},
+      // Missing heights, and designs with blocks of their own.
+      {"null null\nmodel \"a\"\nstring text {\n name\n z null\n}\n"
+       "string super_alignment {\n z high\n horizontal_data {\n data_2d {\nL 1\n}\n}\n}\n"
+       "string super {\n closed true\n data_3d {\n1 2 3\n4 5 null\n4 8 -999\n7 8 -99999\n}\n}\n",
+       {"-99999|super|LINESTRING (1 2,4 5,4 8,7 8,1 2)"},
+       {"3|super|POINT (1 2)", "3|super|POINT (1 2)"},
+       "1 string objects and ignored 2"},
+      // Closed by its last vertex. The header's number is the only one that stands for no height.
+      {"null -999\nmodel \"a\"\nstring pipeline {\n closed yes\n data {\n1 2 -999\n4 5 0x1.8p+1\n"
+       "1 2 -99999\n}\n}\n",
+       {"-999|pipeline|LINESTRING (1 2,4 5,1 2)"},
+       {"3|pipeline|POINT (4 5)", "-99999|pipeline|POINT (1 2)"},
+       "1 string objects and ignored 0"},
       // Curves without a radius: they aren't asked for.
       {"string alignment {\n hipdata {\n1 2\n4 5 6\n}\n}\nstring 3d {\n data {\n1 2 3\n}\n}\n",
        {},
@@ -193,6 +206,7 @@ const std::string river = R"(null -999
 model "River"
 string 3d {
   name "north/XS1"
+  closed true
   data {
     0 0 10.25
     30 40 8.5
