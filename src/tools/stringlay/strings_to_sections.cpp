@@ -26,10 +26,11 @@ std::string tableName(std::string_view given) {
   std::string name(given);
   const std::size_t end = name.find_last_not_of("/\\") + 1;
   name.replace(end, name.npos, name.size() - end, '_');
-  std::string path = std::filesystem::path(pathNativeSeparators(name)).lexically_normal().string();
-  if (pathIsAbsolute(name) || path.starts_with("..")) return asFileName(pathFileName(name));
-  std::ranges::replace(path, ':', '_');
-  return path;
+  const std::filesystem::path path(pathNativeSeparators(name)), below = path.lexically_normal();
+  if (pathIsAbsolute(name) || *below.begin() == "..") return asFileName(pathFileName(name));
+  std::filesystem::path table;
+  for (const std::filesystem::path& part : below) table /= asFileName(part.string());
+  return table.string();
 }
 
 // Vertices without a height have no row.

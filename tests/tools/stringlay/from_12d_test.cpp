@@ -302,6 +302,7 @@ TEST(Stringlay, NamesTablesAfterTheirStrings) {
       {R"("12\" pipe")", "12\" pipe.csv", R"("!12"" pipe")"},
       {R"("12"" pipe")", "12\" pipe.csv", R"("!12"" pipe")"},
       {R"("12\")", "12_.csv", R"("!12\")"},
+      {"\"2\001/a\002\"", "2_/a_.csv", "\"!2\001/a\002\""},
       {R"("Bank 12/")", "Bank 12_.csv", R"("!Bank 12/")"},
       {R"('5" pipe')", "5\" pipe.csv", R"("!5"" pipe")"},
       {"O'Brien's // weir", "O'Brien's.csv", R"("!O'Brien's")"},
