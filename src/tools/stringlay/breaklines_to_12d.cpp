@@ -18,16 +18,17 @@
 namespace vortan::stringlay {
 namespace {
 
-BreaklinePoints readPoints(const std::string& name) {
+BreaklinePoints readPoints(const std::string& name, bool hasLines) {
   printLine("\nSearching for point objects...");
-  FeatureReader layer(name);
+  FeatureReader layer(name, {.severalLines = ""});
   std::vector<BreaklinePoint> points;
-  while (layer.next("P")) {
+  forHeights(layer, hasLines ? "PL" : "P", [&](Point place, double height) {
     if (points.size() == mostPoints)
       failRun(
           joined("ERROR - Exceeded maximum number of breakline points: ", strFromInt(mostPoints)));
-    points.push_back({layer.points()[0], requiredNumber(layer, 0)});
-  }
+    points.push_back({place, height});
+  });
+  if (hasLines) layer.checkFound();
   layer.close();
   printLine("\nFound ", strFromInt(std::ssize(points)), " breakline points.\n");
   return BreaklinePoints(std::move(points));
@@ -35,9 +36,8 @@ BreaklinePoints readPoints(const std::string& name) {
 
 // Lines whose points give all heights needn't have one.
 double heightOfLine(const FeatureReader& line) {
-  constexpr double missing = -99999;
-  const double height = strIsBlank(line.text(0)) ? missing : requiredNumber(line, 0);
-  return height == missing ? nullHeight : height;
+  const double height = strIsBlank(line.text(0)) ? nullHeight : requiredNumber(line, 0);
+  return isMissingHeight(height) ? nullHeight : height;
 }
 
 struct Vertices {
@@ -100,8 +100,10 @@ std::vector<GisField> checkFields() { return {{"Z", GisFieldType::real}}; }
 void convert_gis_breaklines_to_12da(const std::string& pointsName, const std::string& linesName,
                                     std::string_view model, const std::string& output) {
   printLine("\nConverting gis breaklines to .12da format...");
-  BreaklinePoints points = readPoints(pointsName);
+  const bool isOneLayer = pointsName == linesName;
+  BreaklinePoints points = readPoints(pointsName, isOneLayer);
   FeatureReader lines(linesName, {.severalLines = ""});
+  if (!isOneLayer) checkHeightColumn(lines);
   if (!lines.projection().empty())
     lines.get_layer_projection();
   else
@@ -126,6 +128,7 @@ void convert_gis_breaklines_to_12da(const std::string& pointsName, const std::st
     }
     strings.write(strFromIntPadded(number, 8), places, line.heights);
   });
+  if (!isOneLayer) lines.checkFound();
   lines.close();
 
   CheckLayer unsnapped(pointsName, "_unsnapped_points", "P",

@@ -16,6 +16,7 @@ void convert_gis_to_12da(const std::string& lines, std::string_view model,
   forSections(layer, [&](std::int64_t, std::span<const Point> places) {
     strings.write(layer.text(0), places);
   });
+  layer.checkFound();
   strings.close();
   layer.close();
 }

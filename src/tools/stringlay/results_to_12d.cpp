@@ -27,13 +27,13 @@ bool hasDirections(const FeatureReader& points) {
 std::vector<Result> readResults(FeatureReader& points, bool areVectors) {
   printLine("\nSearching for Points...\n");
   std::vector<Result> results;
-  while (points.next("P")) {
+  forHeights(points, "P", [&](Point place, double value) {
     if (results.size() == mostPoints)
       failRun(joined("ERROR - Exceeded maximum number of points, please contact ", supportAddress));
-    results.push_back({points.points()[0], requiredNumber(points, 0),
-                       areVectors ? requiredNumber(points, 1) : 0});
-  }
+    results.push_back({place, value, areVectors ? requiredNumber(points, 1) : 0});
+  });
   points.checkFound();
+  if (results.empty()) failRun("ERROR - No point has a height.");
   printLine("\nNumber of points read from gis file: ", strFromInt(std::ssize(results)));
   return results;
 }

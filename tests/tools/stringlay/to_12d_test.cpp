@@ -31,6 +31,7 @@ TEST(Stringlay, TurnsLinesInto2dStrings) {
   EXPECT_TRUE(
       run.printed("Disaggregating combined polyline into 2 polylines...\n"
                   "Polyline 1 with 2 nodes..."));
+  EXPECT_TRUE(run.printed("\nCHECK - Passed over: 1 POINT\n")) << run.output;
   const std::string text = folder.read("roads.12da");
   EXPECT_TRUE(text.starts_with(R"(null -999
 model "S d A B"
@@ -61,8 +62,9 @@ string 2d {
 
 TEST(Stringlay, DrawsResultsAsArrows) {
   const TemporaryFolder folder;
-  writeMapInfoLayer(folder, "v", {"V Float", "Wave_Angle Float"},
-                    {{"Point 1.5 2", "0.75,270"}, {"Point 3 4", "1.25,-15.5"}});
+  writeMapInfoLayer(
+      folder, "v", {"V Float", "Wave_Angle Float"},
+      {{"Point 1.5 2", "0.75,270"}, {"Point 9 9", "-99999,0"}, {"Point 3 4", "1.25,-15.5"}});
   ASSERT_EQ(runIn(folder, "stringlay", {"-results", "-out", "arrows", "v.mif"}).status, 0);
   EXPECT_EQ(folder.read("arrows.12da"), R"(null -999
 model "X"
@@ -137,7 +139,7 @@ TEST(Stringlay, InterpolatesHeightsOfBreaklines) {
   const struct {
     Lines points;  // "x y" and height
     std::string line, heights;
-    std::size_t dangles = 0, unsnapped = 0;
+    std::size_t dangles = 0, unsnapped = 0, missing = 0;
   } cases[] = {
       {{"0 0", "10", "0 40", "30"}, "0 0\n0 10\n0 30\n0 40", "10.0000 15.0000 25.0000 30.0000 "},
       {{"0 10", "10", "0 30", "20"},
@@ -150,6 +152,12 @@ TEST(Stringlay, InterpolatesHeightsOfBreaklines) {
        "10.0000 10.0000 10.0000 30.0000 ",
        0,
        1},
+      {{"0 0", "7", "0 5", "99999", "0 9", "-9999"},
+       "0 0\n0 5\n0 9",
+       "7.00000 7.00000 7.00000 ",
+       1,
+       0,
+       2},
       {{"0.0009 0.0009", "10", "0.0011 10", "20"}, "0 0\n0 10", "10.0000 10.0000 ", 1, 1},
   };
   for (const auto& each : cases) {
@@ -171,12 +179,26 @@ TEST(Stringlay, InterpolatesHeightsOfBreaklines) {
     EXPECT_EQ(featuresOf(folder.path("points_unsnapped_points.mif")).size(), each.unsnapped);
     EXPECT_EQ(run.printed("WARNING - Found dangling polylines.\n          See lines_dangles.mif\n"),
               each.dangles > 0);
+    EXPECT_EQ(run.printed("\nWARNING - Points without a height are left out: 2\n"),
+              each.missing == 2);
     ASSERT_EQ(runIn(folder, "stringlay", {"-zln", "both.mif"}).status, 0);
     EXPECT_EQ(folder.read("both.12da"), folder.read("lines.12da"));
 
     ASSERT_EQ(session(folder, [] { stringlay::tdrdmifblf("points.mif", "lines.mif"); }).status, 0);
     EXPECT_EQ(heightsIn(folder.read("lines.12da")), each.heights);
   }
+}
+
+TEST(Stringlay, TellsWhatItTakesForHeights) {
+  const TemporaryFolder folder;
+  writeMapInfoLayer(
+      folder, "a", {"id Integer", "Z Float"},
+      {{"Line 0 0 1 1", "1,7"}, {region("0 0, 1 0, 1 1"), "2,8"}, {"Point 0 0", "3,9"}});
+  const ProgramResult run = runIn(folder, "stringlay", {"-zln", "a.mif"});
+  EXPECT_EQ(heightsIn(folder.read("a.12da")), "3.00000 3.00000 ") << run.output;
+  EXPECT_TRUE(
+      run.printed("\nCHECK - Heights are read from the first column, id, and not from Z.\n"));
+  EXPECT_TRUE(run.printed("\nCHECK - Passed over: 1 REGION\n")) << run.output;
 }
 
 TEST(Stringlay, BringsBackPlacesAndHeights) {
