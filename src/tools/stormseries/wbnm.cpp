@@ -155,6 +155,59 @@ std::vector<std::string> collectEventNamesNew(const HydrologyFile& file, InputLi
   return names;
 }
 
+void printCount(std::int64_t count) {
+  printLine("\nA total of ", strFromInt(count), " storms were identified in the storm block.");
+}
+
+void nameEvents(HydrologyFile& file) {
+  file.eventNames = collectEventNamesNew(file, file.lines);
+  printCount(std::ssize(file.eventNames));
+  printLine("Collecting event names... ");
+  file.logLine("Collecting event names:");
+  for (const std::string& name : file.eventNames) printLine(name);
+  file.logLine("Finished collecting event names");
+  printLine(" Multiple event names were read successfully:");
+}
+
+// Since 2016 a storm may hold several simulations, for its durations and patterns. Such a file is
+// read like one of 2019; its storms are counted here, as it may end before the last one.
+bool holdsEnsembles(HydrologyFile& file, int stormCount) {
+  int storms = 0;
+  int simulations = 0;  // of the storm
+  int most = 0;
+  for (std::string_view line; file.lines.next(line);) {
+    if (isMarker(line, stormStart)) {
+      ++storms;
+      simulations = 0;
+    } else if (isMarker(line, simulationStart)) {
+      most = std::max(most, ++simulations);
+    }
+  }
+  file.lines.rewind();
+  if (file.version < simulationMarkers || most < 2) return false;
+  if (storms < stormCount)
+    msgWrite(1, joined("ERROR - ", file.name, " holds ", strFromInt(storms), " of its ",
+                       strFromInt(stormCount), " storms."));
+  return true;
+}
+
+// Files before 2019.
+void nameStorms(HydrologyFile& file) {
+  const int count = wnbncount(file.lines);
+  if (count == -1) failRun(joined("Issue with Storm Block in file: ", file.name, " ."));
+  if (holdsEnsembles(file, count)) {
+    file.version = severalStorms;
+    return;
+  }
+  printCount(count);
+  file.eventNames.clear();
+  if (!collectEventNamesOld(file.lines, file.eventNames, count))
+    failRun(joined("Issue with populating event names within: ", file.name, " ."));
+  printLine(" Multiple event names were read successfully:");
+  for (const std::string& name : file.eventNames)
+    printLine("\nDuration ", name, " mins was identified.");
+}
+
 std::string hydrographName(std::string_view marker, std::int64_t version) {
   if (version < simulationMarkers)
     return std::string(strTrim(columns(marker, hydrographStarts[0].size() + 1)));
@@ -241,36 +294,16 @@ void warnOfOtherStorms(HydrologyFile& file) {
 
 void findWbnmStorms(HydrologyFile& file) {
   file.version = readWbnmMetaVersion(file);
-  const bool marksEvents = file.version >= severalStorms;
   if (!file.options.multiEvent()) {
-    if (marksEvents) failRun("WBNM 2019 version or later should use -mw switch... exiting");
+    if (file.version >= severalStorms)
+      failRun("WBNM 2019 version or later should use -mw switch... exiting");
     return;
   }
   if (file.version == noMetaBlock)
     failRun(joined("ERROR finding #####START_META_FILE in file: ", file.name, " ."));
   printLine("WBNM out file version: ", strFromInt(file.version));
-  file.eventNames.clear();
-  int count;
-  if (marksEvents) {
-    file.eventNames = collectEventNamesNew(file, file.lines);
-    count = static_cast<int>(file.eventNames.size());
-  } else {
-    count = wnbncount(file.lines);
-    if (count == -1) failRun(joined("Issue with Storm Block in file: ", file.name, " ."));
-  }
-  printLine("\nA total of ", strFromInt(count), " storms were identified in the storm block.");
-  if (marksEvents) {
-    printLine("Collecting event names... ");
-    file.logLine("Collecting event names:");
-    for (const std::string& name : file.eventNames) printLine(name);
-    file.logLine("Finished collecting event names");
-  } else if (!collectEventNamesOld(file.lines, file.eventNames, count)) {
-    failRun(joined("Issue with populating event names within: ", file.name, " ."));
-  }
-  printLine(" Multiple event names were read successfully:");
-  if (!marksEvents)
-    for (const std::string& name : file.eventNames)
-      printLine("\nDuration ", name, " mins was identified.");
+  if (file.version < severalStorms) nameStorms(file);
+  if (file.version >= severalStorms) nameEvents(file);
   file.lines.rewind();
 }
 

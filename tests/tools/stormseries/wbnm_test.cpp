@@ -114,6 +114,30 @@ TEST(Wbnm, WritesEachStormOfAFileSince2019) {
             "\"Upper, east\",           7.000,           8.000,           9.000\n");
 }
 
+// A storm of an ensemble has a simulation for each duration and pattern.
+TEST(Wbnm, NamesTheSimulationsOfAnEnsembleSince2016) {
+  const auto storm = [](const std::string& number) { return "#####START_STORM#" + number + "\n"; };
+  const std::string text =
+      "#####START_META_FILE######\nWBNM Version :2017_001\n#####START_STORM_BLOCK#\n2 (storms)\n" +
+      storm("1") + simulation("1-60-1", "11") + "#####START_SIMULATION:: failed\nno results\n" +
+      simulation("1-90-1", "12") + storm("2") + simulation("2-60-1", "21");
+  TemporaryFolder folder;
+  folder.write("all.out", text);
+  const ProgramResult run = runIn(folder, "stormseries", {"-b", "-mw", "all.out"});
+  EXPECT_EQ(run.status, 0) << run.output;
+  EXPECT_EQ(folder.read("all_peak_Q.out.csv"),
+            "Time (min)  ,1-60-1,1-90-1,2-60-1\n"
+            "\"Upper, east\",          11.000,          12.000,          21.000\n");
+  EXPECT_TRUE(folder.read("all_1-90-1min_tot.ts1").ends_with(",      12.000\n"));
+  EXPECT_TRUE(folder.read("all_2-60-1min_tot.ts1").ends_with(",      21.000\n"));
+
+  folder.write("cut.out", text.substr(0, text.find(storm("2"))));
+  const ProgramResult cut = runIn(folder, "stormseries", {"-b", "-mw", "cut.out"});
+  EXPECT_EQ(cut.status, 1);
+  EXPECT_TRUE(cut.printed("ERROR - cut.out holds 1 of its 2 storms.")) << cut.output;
+  EXPECT_TRUE(folder.has("cut_1-90-1min_tot.ts1"));
+}
+
 TEST(Wbnm, ReadsStormsThatOlderFilesNumber) {
   const auto storm = [](const std::string& number, const std::string& flow) {
     return "#####START_STORM#" + number + "\n100 year ARI " + number +
