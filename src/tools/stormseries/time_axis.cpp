@@ -4,6 +4,7 @@
 #include <cmath>
 #include <memory>
 #include <numeric>
+#include <optional>
 
 #include "common/files/run.h"
 #include "common/text/numbers.h"
@@ -52,6 +53,24 @@ TimeAxis commonAxis(const std::vector<Times*>& all) {
         step = std::gcd(step, behind);
   return {.start = static_cast<double>(first) / partsOfMinute,
           .step = static_cast<double>(step) / partsOfMinute};
+}
+
+// A step like 7.5 seconds is neither whole seconds nor hundredths of a minute, so another one was
+// found, with many more rows than there are points. The axis of the first series in its place, if
+// the points of all fall on it but for the rounding to hundredths.
+std::optional<TimeAxis> evenAxis(const std::vector<Times*>& all, double found) {
+  const Times& first = *all.front();
+  TimeAxis axis = {.start = first.front(), .decimals = 3};
+  axis.step = (first.back() - first.front()) / static_cast<double>(first.size() - 1);
+  if (!(axis.step > 1.5 * found)) return {};
+  for (const Times* times : all) axis.start = std::min(axis.start, times->front());
+  const double roundedTo = std::min(0.01 + sameTime, axis.step / 4);
+  const auto isOnRow = [&](double time) {
+    return std::abs(time - axis.time(axis.place(time))) < roundedTo;
+  };
+  for (const Times* times : all)
+    if (!std::ranges::all_of(*times, isOnRow)) return {};
+  return axis;
 }
 
 double smallestGap(const std::vector<Times*>& all) {
@@ -140,12 +159,10 @@ Places findPlaces(const Times& times, const TimeAxis& axis) {
   Places places;
   bool eachRow = true;
   for (const double time : times) {
-    const double row = (time - axis.start) / axis.step;
-    places.points.push_back(std::llround(row * static_cast<double>(axis.parts)));
+    places.points.push_back(axis.place(time));
     eachRow &= places.points.back() == places.points.front() + std::ssize(places.points) - 1;
   }
-  const auto nearestRow = [&](std::int64_t point) { return (point + axis.parts / 2) / axis.parts; };
-  places.rows = {nearestRow(places.points.front()), nearestRow(places.points.back())};
+  places.rows = {axis.rowNearest(places.points.front()), axis.rowNearest(places.points.back())};
   if (eachRow && axis.parts == 1) places.points.clear();
   return places;
 }
@@ -184,7 +201,7 @@ double restoreRoundedTimes(const std::vector<Series>& series, double roundedTo) 
   if (roundedTo == 0) roundedTo = roundingOf(commonAxis(all).step);
   if (roundedTo == 0) return 0;
   const double step = stepBeforeRounding(all, roundedTo) * second;
-  if (step == 0) return 0;
+  if (step == 0 || evenAxis(all, step)) return 0;
   for (Times* times : all)
     for (double& time : *times) time = std::round(time / step) * step;
   return step;
@@ -202,20 +219,23 @@ TimeAxis findTimeAxis(const std::vector<Series>& series, double knownStep) {
     end = std::max(end, times->back());
     mostPoints = std::max(mostPoints, times->size());
   }
-  if (knownStep <= 0) axis = commonAxis(all);
+  if (knownStep <= 0) {
+    axis = commonAxis(all);
+    if (axis.step > 0) axis = evenAxis(all, axis.step).value_or(axis);
+  }
   if (axis.step <= 0)
     failRun(
         "ERROR - Cannot determine time increment as first time series has less than two values");
   const double range = end - axis.start;
   const double mostSteps = std::max(1e6, static_cast<double>(mostPoints));
   if (range / axis.step > mostSteps) {
-    axis.step = coarserStep(range);
+    axis = {.start = axis.start, .step = coarserStep(range)};
     axis.parts = std::llround(axis.step / second) * 100;
   }
-  const double steps = std::round(range / axis.step);
-  if (!(steps <= mostSteps)) refuseRange();
-  axis.rows = static_cast<std::int64_t>(steps) + 1;
-  if (const double gap = smallestGap(all) / axis.step; gap > 1 && gap < steps + 1)
+  if (!(std::round(range / axis.step) <= mostSteps)) refuseRange();
+  axis.rows = axis.rowNearest(axis.place(end)) + 1;
+  if (const double gap = smallestGap(all) / axis.step;
+      gap > 1 && gap < static_cast<double>(axis.rows))
     axis.gap = static_cast<std::int64_t>(std::round(gap));
   return axis;
 }

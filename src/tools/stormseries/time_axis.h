@@ -5,6 +5,7 @@
 // Between its points a series has interpolated values.
 #pragma once
 
+#include <cmath>
 #include <cstdint>
 #include <vector>
 
@@ -25,7 +26,13 @@ struct TimeAxis {
   // Into so many parts a step is divided where points lie between the rows.
   std::int64_t parts = 1;
 
+  int decimals = 2;  // that show the minutes
+
   double time(std::int64_t row) const { return start + step * static_cast<double>(row); }
+  std::int64_t place(double time) const {  // in parts of a step
+    return std::llround((time - start) / step * static_cast<double>(parts));
+  }
+  std::int64_t rowNearest(std::int64_t place) const { return (place + parts / 2) / parts; }
 };
 
 // The axis that all series fit on. A step that is known needn't be searched.

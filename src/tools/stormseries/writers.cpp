@@ -81,7 +81,7 @@ void writeTs1Header(FileUnit& out, const Table& table, bool isLocal) {
 void writeTs1(FileUnit& out, const Table& table, Flow flow) {
   printLine("\nWriting to .ts1 file...");
   writeTs1Header(out, table, flow == &Series::localValues);
-  writeSeries(out, table, flow, 0, table.series.size(), 1, 2);
+  writeSeries(out, table, flow, 0, table.series.size(), 1, table.axis.decimals);
 }
 
 void writeCsv(FileUnit& out, const Table& table, Flow flow) {

@@ -53,5 +53,32 @@ TEST(TimeAxis, FindsOutHowFewTimesWereRounded) {
   }
 }
 
+// As they are and in hundredths of a minute.
+TEST(TimeAxis, KeepsStepsThatAreNoWholeSeconds) {
+  for (const double step : {0.125, 1 / 7., 0.3125}) {
+    for (const double roundedTo : {1e-6, 0.01}) {
+      Times times;
+      for (int i = 2; i < 502; ++i) times.push_back(roundedTo * std::round(step * i / roundedTo));
+      std::vector<Series> series = seriesAt(times);
+      series.push_back(seriesAt(Times(times.begin() + 7, times.end()))[0]);
+      restoreRoundedTimes(series);
+      const TimeAxis axis = findTimeAxis(series, 0);
+      EXPECT_NEAR(axis.step, step, 1e-4) << roundedTo;
+      EXPECT_EQ(axis.rows, 500) << step << " " << roundedTo;
+      EXPECT_EQ(axis.decimals, 3);
+      EXPECT_EQ(placeOnRows(series, axis)[1].first, 7);
+    }
+  }
+}
+
+// Where the table can't have a row for each point, the last one may lie between two.
+TEST(TimeAxis, EndsWithTheLastPoint) {
+  for (const double end : {24000.4, 24000.51666, 24000.517, 59999.5}) {
+    std::vector<Series> series = seriesAt({0, 1 / 60., end});
+    const TimeAxis axis = findTimeAxis(series, 0);
+    EXPECT_EQ(placeOnRows(series, axis)[0].last, axis.rows - 1) << end;
+  }
+}
+
 }  // namespace
 }  // namespace vortan::test
