@@ -15,7 +15,8 @@
 namespace vortan::stormseries {
 namespace {
 
-constexpr std::size_t dateWidth = 25;
+constexpr std::size_t timeWidth = 19;  // of the columns before the first label
+constexpr std::size_t dateWidth = 25;  // the same with -date
 constexpr std::size_t nameWidth = 9;
 
 int countOccurrences(std::string_view text, std::string_view pattern) {
@@ -60,10 +61,10 @@ Counts readCounts(HydrologyFile& file) {
   return counts;
 }
 
-std::vector<std::string> cutNames(std::string_view line, std::size_t firstColumn, int count) {
+std::vector<std::string> cutNames(std::string_view line, int count) {
   std::vector<std::string> names;
   for (std::size_t i = 0; i < static_cast<std::size_t>(count); ++i)
-    names.emplace_back(strTrim(columns(line, firstColumn + i * nameWidth, nameWidth)));
+    names.emplace_back(strTrim(columns(line, 1 + i * nameWidth, nameWidth)));
   return names;
 }
 
@@ -80,7 +81,7 @@ std::vector<std::string> wordsOf(std::string_view line) {
 // Texts without blanks may stand at either end of their columns.
 std::vector<std::string> readTexts(std::string_view line, int count) {
   std::vector<std::string> words = wordsOf(line);
-  return std::cmp_equal(words.size(), count) ? words : cutNames(line, 1, count);
+  return std::cmp_equal(words.size(), count) ? words : cutNames(line, count);
 }
 
 // Tells recorded flows from calculated ones of the same place.
@@ -92,43 +93,48 @@ void addLabels(std::vector<std::string>& names, const std::vector<std::string>& 
 
 // The lines above the rows.
 struct Titles {
+  Titles(std::string_view namesLine, std::string_view labelsLine)
+      : names(namesLine),
+        labels(labelsLine),
+        calculated(countOccurrences(strUpper(labels), "CALC")),
+        recorded(countOccurrences(strUpper(labels), "RECD")) {}
+
   std::string names;
   std::string labels;
-  int calculated = 0;  // labels
-  int recorded = 0;
+  int calculated;  // labels
+  int recorded;
 
   int labelCount() const { return calculated + recorded; }
 };
 
-Titles readTitles(InputLines& lines) {
+Titles readTitles(InputLines& lines, int locations, bool dates) {
   std::string_view line;
   if (!lines.find(line,
                   [](std::string_view text) { return strContainsNoCase(text, "------------"); }))
     failRun("ERROR - Could not find \"---------------\" line above hydrograph locations");
-  Titles titles;
-  titles.names = lines.require();
-  titles.labels = lines.require();
-  titles.calculated = countOccurrences(strUpper(titles.labels), "CALC");
-  titles.recorded = countOccurrences(strUpper(titles.labels), "RECD");
-  if (titles.labelCount() == 0) lines.stepBack();  // it may be the first row
-  return titles;
+  const std::string names(lines.require());
+  const std::string labels(lines.require());
+  // What stands above the times is no label. Some files lack these columns.
+  const std::size_t first = (dates ? dateWidth : timeWidth) + 1;
+  const Titles behindTimes(columns(names, first), columns(labels, first));
+  const Titles whole(dates ? behindTimes.names : strTrim(names), strTrim(labels));
+  if (whole.labelCount() == 0) lines.stepBack();  // it may be the first row
+  const int count = behindTimes.labelCount();
+  return count > 0 && (count == whole.labelCount() || count == locations) ? behindTimes : whole;
 }
 
-std::vector<std::string> nameColumns(const Titles& titles, int locations, int count, bool dates) {
+std::vector<std::string> nameColumns(const Titles& titles, int locations, int count) {
   if (titles.labelCount() == 0 || titles.labelCount() == locations) {
-    const std::string_view line = titles.names;
-    std::vector<std::string> names =
-        readTexts(dates ? columns(line, dateWidth + 1) : strTrim(line), count);
+    std::vector<std::string> names = readTexts(titles.names, count);
     if (titles.calculated > 0 && titles.recorded > 0)
-      addLabels(names, readTexts(strTrim(titles.labels), count));
+      addLabels(names, readTexts(titles.labels, count));
     return names;
   }
   printLine("\nWARNING - Number of timeseries not equal to not find \"Locations\", trying again.");
   printLine("\nnCalc hydrographs = ", strFromInt(titles.calculated));
   printLine("\nnRecd hydrographs = ", strFromInt(titles.recorded));
-  const std::size_t first = (dates ? dateWidth : 19) + 1;
-  std::vector<std::string> names = cutNames(titles.names, first, count);
-  addLabels(names, cutNames(titles.labels, first, count));
+  std::vector<std::string> names = cutNames(titles.names, count);
+  addLabels(names, cutNames(titles.labels, count));
   return names;
 }
 
@@ -190,12 +196,12 @@ double readRowDate(std::string_view line, int row, double& firstHours) {
 
 void readUrbs(HydrologyFile& file, SERIES_STORE& store) {
   const Counts counts = readCounts(file);
-  const Titles titles = readTitles(file.lines);
+  const bool dates = file.options.dateTimes;
+  const Titles titles = readTitles(file.lines, counts.locations, dates);
   const int expected = titles.labelCount() > 0 ? titles.labelCount() : counts.locations;
   const int count = countColumns(file, expected);
   checkLimit(static_cast<std::size_t>(count), file.model.seriesLimit);
-  const bool dates = file.options.dateTimes;
-  const std::vector<std::string> names = nameColumns(titles, counts.locations, count, dates);
+  const std::vector<std::string> names = nameColumns(titles, counts.locations, count);
   printLine("\nReading URBS hydrographs...");
   printLine("\nRnVal = ", strFromInt(counts.values));
 

@@ -54,6 +54,9 @@ TEST(Urbs, KeepsTheNamesOfItsColumns) {
   const std::pair<std::string, std::string> cases[] = {
       {"            Upper Ck Weir/Dam Outlet", "Upper Ck,Weir/Dam,Outlet"},
       {"Sub#3 We!r A,B", "Sub 3,We r,A B"},  // the model would take the rest for a comment
+      // What stands above the times is no label.
+      {"Calculated at      Weir     Weir     Upper Ck\nTime (Calc)        Calc     Recd     Recd",
+       "Weir,Weir - Recd,Upper Ck - Recd"},
   };
   for (const auto& [names, header] : cases) {
     TemporaryFolder folder;
