@@ -78,9 +78,12 @@ std::string minutes(double value) {
 // Hours are printed with two decimals, which makes 4.8 minutes of a first step of 5.
 constexpr double printedTo = 0.6;  // minutes
 
-// The given time step puts the points in places of their own, whatever times are printed.
-void useGivenStep(SERIES_STORE& store, double step) {
+// The given time step puts the points in places of their own, whatever times are printed. A step of
+// another file shows by times that rounding doesn't explain.
+void useGivenStep(const HydrologyFile& file, SERIES_STORE& store) {
+  const double step = file.options.dtMinutes;
   const Times* last = nullptr;
+  bool isOther = false;
   store.timeStep = step;
   for (Series& one : store.series) {
     Times& times = *one.times;
@@ -88,9 +91,15 @@ void useGivenStep(SERIES_STORE& store, double step) {
     last = &times;
     const double first = std::round(times[0] / step) * step;
     if (std::abs(first - times[0]) < printedTo / 2 + 0.001) times[0] = first;
-    for (std::size_t i = 1; i < times.size(); ++i)
-      times[i] = times[0] + static_cast<double>(i) * step;
+    for (std::size_t i = 1; i < times.size(); ++i) {
+      const double time = times[0] + static_cast<double>(i) * step;
+      isOther |= std::abs(time - times[i]) > printedTo + 0.001;
+      times[i] = time;
+    }
   }
+  if (isOther)
+    printLine("\nWARNING - ", file.name, " has other times than the given step of ", minutes(step),
+              " minutes makes. The step is used.");
 }
 
 void restoreStep(SERIES_STORE& store) {
@@ -126,7 +135,7 @@ void readRorb(HydrologyFile& file, SERIES_STORE& store) {
   if (!isWhole || isCutOff(store.series)) store.shortcoming = "ends within its last table";
   printLine("...Finished Extracting Data");
   if (file.options.dtMinutes > 0)
-    useGivenStep(store, file.options.dtMinutes);
+    useGivenStep(file, store);
   else
     restoreStep(store);
 }
