@@ -13,7 +13,7 @@ constexpr Model models[] = {
     {InputModel::rafts, readRaftsStorm, findRaftsStorms, Peaks::fromSeries, "RAFTS time-series",
      "RAFTS maximum/minimum records"},
     {InputModel::rorb, readRorb, nullptr, Peaks::fromSeries, "RORB time-series",
-     "RORB maximum/minimum records"},
+     "RORB maximum/minimum records", "RORBWin Batch Run Summary"},
     {InputModel::urbs, readUrbs, nullptr, Peaks::fromSeries, "URBS time-series",
      "URBS maximum/minimum records"},
     {InputModel::xp, readXpInterface, nullptr, Peaks::fromSeries, "XP Interface time-series",

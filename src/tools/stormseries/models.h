@@ -50,6 +50,8 @@ struct Model {
   // What there may be 10000 of, as the message says it. Blank: any number.
   std::string_view seriesLimit;
   std::string_view peakLimit;
+  // How a list of runs begins that lies among their results and is passed over.
+  std::string_view listStart = {};
 };
 const Model& modelOf(InputModel id);
 

@@ -22,6 +22,8 @@ struct Conversion {
   FileUnit* log;
   SERIES_STORE store = {};
   OneByOne inputs = {};
+  std::vector<std::string> lists = {};  // of runs, which were passed over
+  bool foundResults = false;
 };
 
 // Names the storms of the file when there can be several.
@@ -80,6 +82,16 @@ void convertStorms(Conversion& conversion, HydrologyFile& file) {
   if (hasPoints && file.model.peaks != Peaks::none) writePeaks(file, peaks);
 }
 
+// Whether a file is no result but a list of the runs.
+bool isList(HydrologyFile& file) {
+  std::string_view line;
+  const std::string_view start = file.model.listStart;
+  const bool isFound =
+      !start.empty() && file.lines.nextText(line) && strTrim(line).starts_with(start);
+  file.lines.rewind();
+  return isFound;
+}
+
 void convertFile(Conversion& conversion, const std::string& name) {
   const SERIES_OPTIONS& options = conversion.options;
   if (options.multiRafts && findInputFile(options.eventFile).empty())
@@ -90,7 +102,13 @@ void convertFile(Conversion& conversion, const std::string& name) {
   InputText text(name);
   file.name = text->name();  // the user may have named another
   file.lines = InputLines(&*text);
-  convertStorms(conversion, file);
+  if (isList(file)) {
+    printLine("   Passed over: ", file.name, ", a list of runs.");
+    conversion.lists.push_back(file.name);
+  } else {
+    conversion.foundResults = true;
+    convertStorms(conversion, file);
+  }
   text.close();
 }
 
@@ -121,6 +139,9 @@ void run(const Arguments& arguments) {
     for (const std::string& name : group)
       conversion.inputs.convert(name, [&] { convertFile(conversion, name); });
   }
+  if (!conversion.foundResults)
+    for (const std::string& name : conversion.lists)
+      conversion.inputs.note(name, "is only a list of runs");
   const bool isLogged = hasLog && log.close();
   if (options.logDetail && !isLogged) conversion.inputs.note(logName, log.error());
   conversion.inputs.finish(options.batch, "\n Finished.");

@@ -207,5 +207,19 @@ TEST(Rorb, TakesAnUnusualStepOverTheWholeSeries) {
   }
 }
 
+TEST(Rorb, PassesOverTheListOfItsRuns) {
+  TemporaryFolder folder;
+  folder.write("a_batch.out", "\n RORBWin Batch Run Summary\n ***\n Run  Peak\n   1  2.5\n");
+  const ProgramResult alone = runIn(folder, "stormseries", {"-b", "-rorb", "*.out"});
+  EXPECT_EQ(alone.status, 1);
+  EXPECT_TRUE(alone.printed("  a_batch.out: is only a list of runs\n")) << alone.output;
+
+  folder.write("a_1.out", "Hydrograph summary\n" + rorbTable("    Hyd001", {"0.00 1", "0.50 2"}));
+  const ProgramResult run = runIn(folder, "stormseries", {"-b", "-rorb", "*.out"});
+  EXPECT_EQ(run.status, 0);
+  EXPECT_TRUE(run.printed("Passed over: a_batch.out, a list of runs.\n")) << run.output;
+  EXPECT_TRUE(folder.has("a_1.out.ts1"));
+}
+
 }  // namespace
 }  // namespace vortan::test
