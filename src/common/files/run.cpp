@@ -144,8 +144,10 @@ int runProgram(int argc, char** argv, void (*run)(const Arguments& arguments)) {
   });
   closeEverything(end);
   nameInputsLeftOut();
-  if (messageCounts().errors > 0 && end.status == 0) end.status = 1;
-  if (!end.lastWords.empty()) printLine(end.lastWords);
+  if (messageCounts().errors > 0 && end.status == 0)
+    end.status = 1;
+  else if (!end.lastWords.empty())
+    printLine(end.lastWords);
   fewsWriteAtExit(end.status);
   if (end.pause) waitAtTheEnd(end);
 

@@ -60,11 +60,16 @@ void refuseThirdInput(const std::vector<DataName>& inputs, std::string_view mess
 }
 
 void forEachInput(const Settings& settings, const std::vector<DataName>& inputs,
-                  const std::function<void(const DataName& input)>& convert) {
-  if (inputs.size() == 1 && settings.missing.empty()) return convert(inputs.front());
+                  const std::function<void(const DataName& input)>& convert,
+                  const std::function<void()>& conclude) {
+  if (inputs.size() == 1 && settings.missing.empty()) {
+    convert(inputs.front());
+    return conclude();
+  }
   OneByOne run;
   for (const std::string& name : settings.missing) run.noteMissing(name);
   for (const DataName& input : inputs) run.convert(input.text(), [&] { convert(input); });
+  conclude();
   run.finish(settings.batch, lastWords(settings.timeit));
 }
 

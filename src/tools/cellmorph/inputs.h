@@ -39,9 +39,11 @@ void requireOneGrid(const Settings& settings);
 void refuseThirdInput(const std::vector<DataName>& inputs, std::string_view message);
 
 // Converts them one by one. A missing or broken one doesn't stop the others: the run names it at
-// its end and fails.
-void forEachInput(const Settings& settings, const std::vector<DataName>& inputs,
-                  const std::function<void(const DataName& input)>& convert);
+// its end and fails. Before that, `conclude` is called.
+void forEachInput(
+    const Settings& settings, const std::vector<DataName>& inputs,
+    const std::function<void(const DataName& input)>& convert,
+    const std::function<void()>& conclude = [] {});
 
 // A line such as "   File  2: b.asc".
 std::string numberedFile(std::string_view text, std::int64_t number, std::string_view name);

@@ -150,6 +150,26 @@ TEST_F(CellmorphTrim, GivesRegionsOfOneNameNetcdfFilesOfTheirOwn) {
   EXPECT_EQ(readGridFile(folder.path("A_dem_2.nc")).columns, 3);
 }
 
+TEST_F(CellmorphTrim, CutsTilesByRegionsThatLieInSomeOfThem) {
+  std::string tile = asciiGrid({"1 2", "3 4"});
+  folder.write("north.asc", tile.replace(tile.find("200"), 3, "260"));
+  const std::string messages = "ERROR - Entire region is outside of grid, region name: ";
+  std::vector<Feature> regions{{region("500 200, 600 200, 600 300"), "\"east\""},
+                               {region("105 205, 115 205, 115 215, 105 215"), "\"south\""},
+                               {region("105 245, 115 245, 115 285, 105 285"), "\"both\""}};
+  for (const int status : {1, 0}) {
+    writeRegions(regions);
+    const ProgramResult result = run({"-trim", "regions.mif", "dem.asc", "north.asc"});
+    EXPECT_EQ(result.status, status);
+    EXPECT_EQ(result.printed(messages + "east\n    Grid Name: dem.asc, north.asc\n"), status == 1);
+    EXPECT_EQ(result.printed("Finished."), status == 0);
+    for (const char* name : {"south_dem.asc", "both_dem.asc", "both_north.asc"})
+      EXPECT_TRUE(std::filesystem::remove(folder.path(name))) << name;
+    EXPECT_FALSE(folder.has("south_north.asc") || folder.has("east_dem.asc"));
+    regions.erase(regions.begin());
+  }
+}
+
 TEST_F(CellmorphTrim, EndsWithAnErrorAndWithoutOutput) {
   const struct {
     Feature feature;
