@@ -77,14 +77,9 @@ std::vector<float> heights(float lowest, float highest) {
 std::vector<std::int64_t> cellsBelow(const std::vector<float>& levels,
                                      const std::vector<float>& elevations) {
   std::vector<std::int64_t> counts(levels.size());
-  for (const float elevation : elevations) {
-    const auto level = std::ranges::lower_bound(levels, elevation);
-    if (level == levels.end()) {
-      printLine("ERROR - Should not be here. DEM value above maximum.");
-      continue;
-    }
-    ++counts[static_cast<std::size_t>(level - levels.begin())];
-  }
+  for (const float elevation : elevations)
+    ++counts[static_cast<std::size_t>(std::ranges::lower_bound(levels, elevation) -
+                                      levels.begin())];
   counts[0] = std::max<std::int64_t>(counts[0], 1);
   std::partial_sum(counts.begin(), counts.end(), counts.begin());
   return counts;
@@ -125,6 +120,10 @@ void run(const Settings& settings) {
     printLine("Elevations range from ", strFromReal(lowest), " to ", strFromReal(highest));
     if (highest - lowest < 0.001f) failRun("ERROR - Maximum value less or equal to minimum value.");
     const std::vector<float> levels = heights(lowest, highest);
+    if (highest > levels.back())
+      failRun("ERROR - Should not be here. DEM value above maximum.",
+              joined("        Region: ", region.file, ". Its table can only reach up to ",
+                     strFromReal(levels.back())));
     writeTable(region.file, levels, cellsBelow(levels, elevations), grid.dx);
   }
   regions.checkFound();

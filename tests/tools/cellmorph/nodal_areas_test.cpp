@@ -57,16 +57,19 @@ TEST_F(CellmorphNodalAreas, StepsGrowWithTheHeight) {
 
 TEST_F(CellmorphNodalAreas, RefuseWhatGivesNoTable) {
   const struct {
-    const char *vertices, *message;
-  } cases[] = {{"105 215, 135 215, 135 235", "ERROR - Region is outside of DEM."},
-               {"125 215, 135 215, 135 225, 125 225",
-                "ERROR - Maximum value less or equal to minimum value."}};
+    const char *vertices, *lowest, *message;
+  } cases[] = {{"105 215, 135 215, 135 235", "0", "ERROR - Region is outside of DEM."},
+               {"125 215, 135 215, 135 225, 125 225", "0",
+                "ERROR - Maximum value less or equal to minimum value."},
+               {"115 215, 135 215, 135 235, 115 235", "-9999",
+                "DEM value above maximum.\n        Region: tables/n 1.csv."}};
   for (const auto& c : cases) {
-    writeRegion(c.vertices, "0");
+    writeRegion(c.vertices, c.lowest);
     const ProgramResult result = run({"-na", "nodes.mif", "dem.asc"});
     EXPECT_EQ(result.status, 1);
-    EXPECT_TRUE(result.printed(c.message)) << c.message;
+    EXPECT_TRUE(result.printed(c.message)) << result.output;
   }
+  EXPECT_FALSE(folder.has("tables"));
   writeMapInfoLayer(folder, "nodes", {"Table Char(50)"},
                     {{region("115 215, 135 215, 135 235"), "\"n.csv\""}});
   EXPECT_TRUE(run({"-na", "nodes.mif", "dem.asc"})
