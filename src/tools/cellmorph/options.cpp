@@ -135,6 +135,8 @@ void chooseStatistic(Settings& settings, CommandLine& line) {
 
 template <auto field>
 void nextLayer(Settings& settings, CommandLine& line) {
+  if (!(settings.*field).empty())
+    failRun(joined("ERROR - Only one layer can be given with -", line.word(), "."));
   settings.*field = settleInput(std::string(strTrimRight(line.takeNext())));
 }
 

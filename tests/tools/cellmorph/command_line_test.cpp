@@ -32,6 +32,8 @@ TEST(CellmorphCommandLine, EndsWithStatus1AndSaysWhy) {
       {{"-statrankx"}, "should be followed by \"All\" or integer rank instead: \"x\""},
       {{"-stat"}, "ERROR - Expecting  one of \"All\""},
       {{"-conv", "a.asc"}, "ERROR - a format must be specified"},
+      {{"-xs", "a.asc", "-branch", "a.asc", "-branch", "a.asc"},
+       "ERROR - Only one layer can be given with -branch."},
   };
   for (const Refusal& refusal : refusals) {
     const ProgramResult result = runIn(folder, "cellmorph", refusal.arguments);
