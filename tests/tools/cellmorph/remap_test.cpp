@@ -143,11 +143,13 @@ TEST(RemapErrors, LeaveWhatCanBeDone) {
   folder.write("h.asc", asciiGrid({"1 2", "1 2"}));
   folder.write("V.asc", asciiGrid({"1 2", "1 2"}));
   folder.write("wide.asc", asciiGrid({"1 2 3", "1 2 3"}));
+  folder.write("torn.asc", asciiGrid({"1 2", "1 x"}));
   folder.write("ground.asc", ground({"0 0 0", "0 0 0"}));
-  const ProgramResult result =
-      runIn(folder, "cellmorph",
-            {"-b", "-remap", "-wl", "h.asc", "-dem", "ground.asc", "wide.asc", "V.asc"});
+  const ProgramResult result = runIn(
+      folder, "cellmorph",
+      {"-b", "-remap", "-wl", "h.asc", "-dem", "ground.asc", "wide.asc", "torn.asc", "V.asc"});
   EXPECT_EQ(result.status, 1);
+  EXPECT_TRUE(result.printed("\n  torn.asc: ERROR"));
   EXPECT_TRUE(result.printed("  wide.asc: ERROR - dimensions of grids do not match"))
       << result.output;
   EXPECT_EQ(rowsOf(folder.path("V_remap.asc")), "- 1 2|- - -");

@@ -163,11 +163,10 @@ std::string_view kindOf(const DataName& grid) {
   return strContainsNoCase(name, "_h_") ? "level" : strContainsNoCase(name, "_d_") ? "depth" : "";
 }
 
-void checkMatch(const GridHeader& levels, const DataName& name) {
+// Reads all of it: later on, a broken one would end the run and take those after it along.
+void checkGrid(const GridHeader& levels, const DataName& name) {
   printLine("\nChecking grid extent matches water level grid...");
-  int id = gridOpenLayer(name, LayerMode::input);
-  check_grids_match(levels, gridReadHeader(id));
-  gridCloseLayer(id);
+  readInBands(name, levels, [](std::size_t, std::span<const float>) {});
   printLine("    OK.");
 }
 
@@ -183,7 +182,7 @@ std::vector<DataName> furtherGrids(const Settings& settings, const GridHeader& l
       continue;
     }
     inputs.convert(name.text(), [&] {
-      checkMatch(levels, name);
+      checkGrid(levels, name);
       names.push_back(name);
     });
   }
