@@ -175,7 +175,8 @@ Grid xyz_sort_to_grid(const Points& points, const Axis& x, const Axis& y) {
   Grid grid(header, noValue);
   printLine("   Done.\n\nInitialising grids...\n\nSorting data into grid...");
   for (const XyzPoint& point : points) grid.at(y.lineOf(point), x.lineOf(point)) = point.z;
-  clearNoData(grid.values, header.noData);
+  // The second one is what GDAL writes for cells without data.
+  for (const double noData : {header.noData, -9999.0}) clearNoData(grid.values, noData);
   printLine("\n   Done");
   return grid;
 }

@@ -14,7 +14,7 @@ TEST_P(CellOperations, WriteTheGrid) {
   folder.write(
       "points.xyz",
       "0.3 0.3 1\n0.9,0.3,2\n0.3 1.5 3\n\n0.9 0.9 -999\n0.3 0.9 7\n0.3,0.9,4,spot height 4\n");
-  folder.write("fine.xyz", "0 0 1\n0.25 0 2\n0.5 0.25 3\n");
+  folder.write("fine.xyz", "0 0 1\n0.25 0 2\n0.5 0.25 3\n0 0.25 -9999\n");
   folder.write("degrees.xyz",
                "153.000278 -27 1\n153.000556 -27 2\n153.000833 -27 3\n153.000833 -26.999722 4\n");
   folder.write("rounded.xyz",
