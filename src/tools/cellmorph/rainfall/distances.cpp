@@ -64,16 +64,27 @@ void setWeights(const RF_SETTINGS_TYPE& rain, Point centre, std::vector<NearPoin
   shares[0] = {std::ranges::min(near).number, 1};
 }
 
-void rf_idw_weights(const RF_SETTINGS_TYPE& rain, const GridHeader& grid, RainfallShares& result) {
+// Those of the cells from a number on.
+void rf_idw_weights(const RF_SETTINGS_TYPE& rain, const GridHeader& grid, std::size_t perCell,
+                    std::int64_t cell, std::span<Share> shares) {
+  std::vector<NearPoint> near;
+  for (; !shares.empty(); shares = shares.subspan(perCell), ++cell)
+    setWeights(rain, cellCentre(grid, {cell / grid.columns, cell % grid.columns}), near,
+               shares.first(perCell));
+}
+
+// Going through them for each step is faster than working them out again.
+void keepShares(RainfallShares& result, std::int64_t cells) {
+  const auto perCell = static_cast<std::int64_t>(result.perCell);
+  announceMemory("IDW interpolation factors", cells * (perCell + 1) / 125);
+  result.shares.resize(static_cast<std::size_t>(cells * perCell));
   printLine("Setting IDW weighting factors for rainfall grid");
-  forRanges(grid.cellCount(), [&](std::int64_t from, std::int64_t to) {
-    std::vector<NearPoint> near;
-    for (std::int64_t i = from; i < to; ++i)
-      setWeights(rain, cellCentre(grid, {i / grid.columns, i % grid.columns}), near,
-                 std::span(result.shares)
-                     .subspan(static_cast<std::size_t>(i) * result.perCell, result.perCell));
+  forRanges(cells, [&](std::int64_t from, std::int64_t to) {
+    result.workOut(from,
+                   {result.shares.begin() + from * perCell, result.shares.begin() + to * perCell});
   });
   printLine("Done");
+  result.workOut = {};
 }
 
 }  // namespace
@@ -86,11 +97,14 @@ RainfallShares sharesByDistance(const RF_SETTINGS_TYPE& rain, const GridHeader& 
   else
     printLine("Maximum distance for IDW interpolation: ", strFromReal(rain.idw_max_distance));
   printLine("Exponent for IDW interpolation: ", strFromReal(rain.idw_exponent));
-  announceMemory("IDW interpolation factors",
-                 grid.cellCount() * (static_cast<std::int64_t>(result.perCell) + 1) / 125);
-  result.shares.resize(static_cast<std::size_t>(grid.cellCount()) * result.perCell);
   result.gauges = rf_match_hyetographs(rain);
-  rf_idw_weights(rain, grid, result);
+  result.workOut = [&rain, &grid, perCell = result.perCell](std::int64_t cell,
+                                                            std::span<Share> shares) {
+    rf_idw_weights(rain, grid, perCell, cell, shares);
+  };
+  constexpr std::int64_t mostKept = 100'000'000;
+  if (grid.cellCount() * static_cast<std::int64_t>(result.perCell) <= mostKept)
+    keepShares(result, grid.cellCount());
   return result;
 }
 

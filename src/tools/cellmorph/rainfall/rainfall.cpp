@@ -113,6 +113,8 @@ std::vector<std::string> timeTexts(const std::vector<float>& times) {
 
 // Steps are made several at a time, because going through the shares takes longest.
 constexpr std::size_t stepsTogether = 8;
+// Few enough that shares which are worked out stay near the processor.
+constexpr std::int64_t cellsTogether = 1 << 12;
 
 // The rain of the steps from `first` on, one for each grid. It is added to the total as well.
 void fillSteps(const RainfallShares& shares, const std::vector<CURVE_TYPE>& hyetographs,
@@ -123,12 +125,21 @@ void fillSteps(const RainfallShares& shares, const std::vector<CURVE_TYPE>& hyet
     for (std::size_t s = 0; s < depths.size(); ++s)
       rain[g][s] = hyetographs[hyetograph].y[first + s] * f1 * f2;
   }
-  forRanges(std::ssize(total), [&](std::int64_t from, std::int64_t to) {
+  const auto fill = [&](std::int64_t from, std::int64_t to) {
+    std::vector<RainfallShares::Share> workedOut;
+    const RainfallShares::Share* share = shares.shares.data();
+    if (shares.workOut) {
+      workedOut.resize(static_cast<std::size_t>(to - from) * shares.perCell);
+      shares.workOut(from, workedOut);
+      share = workedOut.data();
+    } else {
+      share += from * static_cast<std::int64_t>(shares.perCell);
+    }
     for (auto cell = static_cast<std::size_t>(from); cell < static_cast<std::size_t>(to); ++cell) {
       std::array<double, stepsTogether> sums{};
       double weights = 0;
-      for (std::size_t i = cell * shares.perCell; i < (cell + 1) * shares.perCell; ++i) {
-        const auto [gauge, weight] = shares.shares[i];
+      for (std::size_t i = 0; i < shares.perCell; ++i) {
+        const auto [gauge, weight] = *share++;
         const auto& values = rain[static_cast<std::size_t>(gauge)];
         for (std::size_t s = 0; s < stepsTogether; ++s) sums[s] += values[s] * weight;
         weights += weight;
@@ -139,7 +150,8 @@ void fillSteps(const RainfallShares& shares, const std::vector<CURVE_TYPE>& hyet
         if (hasValue(depth)) total[cell] += static_cast<double>(depth);
       }
     }
-  });
+  };
+  forRanges(std::ssize(total), fill, cellsTogether);
 }
 
 void run(const Settings& settings) {
@@ -157,19 +169,20 @@ void run(const Settings& settings) {
   OutputText index(pathStripExtension(name) + "_index.csv", unlessItBegins({}));
   const RainfallShares shares = sharesOf(outputs.run(), rain, grid);
   if (shares.gauges.empty()) failRun("ERROR - No rainfall points or polygons found.");
-  if (std::ranges::all_of(shares.shares, [](const auto& share) { return share.weight == 0; }))
-    msgWrite(1,
-             "WARNING - No cell has any rain. Do the grid and the layers lie in the same place?");
 
   const std::vector<float>& times = rain.hyetographs[0].x;
   const std::vector<std::string> texts = timeTexts(times);
-  std::vector<GridCells> depths(std::min(stepsTogether, 2 * shares.perCell),
-                                GridCells(total.size()));
+  std::vector<GridCells> depths(
+      shares.workOut ? stepsTogether : std::min(stepsTogether, 2 * shares.perCell),
+      GridCells(total.size()));
   for (std::size_t step = 0; step < times.size(); ++step) {
     const std::size_t place = step % depths.size();
     if (place == 0)
       fillSteps(shares, rain.hyetographs, step,
                 std::span(depths).first(std::min(depths.size(), times.size() - step)), total);
+    if (step == 0 && std::ranges::none_of(depths[0], hasValue))
+      msgWrite(1,
+               "WARNING - No cell has any rain. Do the grid and the layers lie in the same place?");
     printLine("Processing time: ", texts[step]);
     outputs.writeStep(static_cast<std::int64_t>(step) + 1, times[step], texts[step], depths[place]);
   }

@@ -3,7 +3,9 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <optional>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -57,7 +59,7 @@ struct Gauge {
 Gauge gaugeOf(const RF_POINT_TYPE& point, const std::vector<CURVE_TYPE>& hyetographs);
 std::vector<Gauge> rf_match_hyetographs(const RF_SETTINGS_TYPE& rain);  // one for each point
 
-// How much each gauge counts in each cell. This is worked out once for all steps.
+// How much each gauge counts in each cell.
 struct RainfallShares {
   struct Share {
     std::int32_t gauge = 0;
@@ -66,6 +68,8 @@ struct RainfallShares {
   std::vector<Gauge> gauges{};
   std::size_t perCell = 1;      // shares of each cell, which follow one another
   UnsetVector<Share> shares{};  // a cell whose weights are all 0 has no data
+  // Instead, where they would take too much memory: works out those of the cells from a number on.
+  std::function<void(std::int64_t cell, std::span<Share> shares)> workOut{};
 };
 // The first two read their layers and show in grids beside the run what came of them.
 RainfallShares sharesByPolygon(const Settings& run, const RF_SETTINGS_TYPE& rain,
