@@ -72,18 +72,15 @@ void write_max_depth_layer(const MESH_2DM_TYPE& mesh, const Inundation& inundati
                        {joined("Max_", strToIdentifier(inundation.quantity)), real},
                        {"Time_Wet", real}});
   layer.style(pen, brush);
-  forEachRegion(mesh, [&](std::int64_t number, const MESH_ELEMENT_TYPE& element,
-                          const std::vector<Point>& ring) {
-    const auto mean = [&](const std::vector<float>& values) {
-      if (values.empty()) return GisValue();
-      return fixed(
-          elementValue(element,
-                       [&](std::int32_t node) { return values[static_cast<std::size_t>(node)]; }),
-          10, 2);
-    };
-    layer.write(GisKind::region, ring,
-                {{number, 10}, mean(inundation.greatest), mean(inundation.duration)});
-  });
+  forEachRegion(
+      mesh, [&](std::int64_t number, const MESH_ELEMENT_TYPE&, const std::vector<Point>& ring) {
+        const auto valueOf = [&](const std::vector<float>& values) {
+          return values.empty() ? GisValue()
+                                : fixed(values[static_cast<std::size_t>(number) - 1], 10, 2);
+        };
+        layer.write(GisKind::region, ring,
+                    {{number, 10}, valueOf(inundation.greatest), valueOf(inundation.duration)});
+      });
   layer.close();
 }
 

@@ -64,8 +64,8 @@ std::unique_ptr<MeshResults> openDatResults(const CAST_OPTIONS& options, const M
 std::unique_ptr<MeshResults> openXmdfResults(const CAST_OPTIONS& options,
                                              const MESH_2DM_TYPE& mesh);
 
-// Of every node the greatest depth, or what -type names in its place ("Water Level"), and how long
-// it was wet. What the file doesn't have is empty.
+// Of every element the greatest depth, or what -type names in its place ("Water Level"), and how
+// long it was wet. What the file doesn't have is empty.
 struct Inundation {
   std::string quantity{};
   std::vector<float> greatest{}, duration{};

@@ -214,6 +214,14 @@ class XmdfResults : public MeshResults {
   std::future<MESH_RESULT_TYPE> ahead_;  // the next time, unpacked while this one is being written
 };
 
+std::vector<float> elementValues(const MESH_2DM_TYPE& mesh, const std::vector<float>& ofNodes) {
+  std::vector<float> values;
+  for (const MESH_ELEMENT_TYPE& element : mesh.elements)
+    values.push_back(elementValue(
+        element, [&](std::int32_t node) { return ofNodes[static_cast<std::size_t>(node)]; }));
+  return values;
+}
+
 }  // namespace
 
 Inundation xmdf_find_max_and_inundation(const CAST_OPTIONS& options, const MESH_2DM_TYPE& mesh) {
@@ -234,10 +242,11 @@ Inundation xmdf_find_max_and_inundation(const CAST_OPTIONS& options, const MESH_
       }
       printLine("   Found: \"", wanted->path, "\".");
       const XmdfDataset data(file.id, wanted->path);
-      checkResultSize({".xmdf", data.valueCount(), mesh.elements.size()}, options, mesh);
+      const bool isCellCentred =
+          checkResultSize({".xmdf", data.valueCount(), mesh.elements.size()}, options, mesh);
       values.resize(data.valueCount());
       data.readValues({}, {0, values.size()}, values);
-      return values;
+      return isCellCentred ? values : elementValues(mesh, values);
     };
     found.greatest = read("maximum depth", [&](const XMDF_DATASET_TYPE& dataset) {
       return dataset.isIn("Maximums") && isOfType(dataset, code);

@@ -144,6 +144,15 @@ TEST_F(ResultcastXmdf, WritesInundationBesideTheTable) {
   ASSERT_EQ(run({"-txt", "-typev", "-t0", "x.xmdf"}).status, 0);
   EXPECT_EQ(featuresOf(folder.path("x_v.txt_R.shp"))[0],
             "1||2.5|POLYGON ((0 0,0 10,10 10,10 0,0 0))");
+
+  XFTWRAPPER cells = resultcast::xft_create_file(folder.path("c.xmdf"), true);
+  for (const char* path : {"run/Maximums/Depth", "run/Times/Duration Above 0.1"})
+    xft_write_scalar_timestep(xft_create_scalar_dataset(cells, path, {}, 1), 0,
+                              std::vector<float>{7, 8, 9});
+  cells.release();
+  ASSERT_EQ(run({"-txt", "-typed", "-max", "-cc", "-2dm", "x.2dm", "c.xmdf"}).status, 0);
+  EXPECT_EQ(featuresOf(folder.path("c_d.txt_R.shp"))[1],
+            "2|8|8|POLYGON ((10 0,10 10,20 10,20 0,10 0))");
 }
 
 TEST_F(ResultcastXmdf, WritesNoLayerWithoutContent) {
