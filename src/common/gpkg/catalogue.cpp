@@ -49,10 +49,15 @@ bool gpkgTableExists(const std::string& database, std::string_view table) {
 
 GPKG_SRS gpkgReadProjection(const GPKG_TABLE& table) {
   return gpkgStep("ERROR 0643 - extracting projection from ", table, [&] {
-    SQLITE_STATEMENT rows(table.connection(),
-                          "SELECT s.srs_name, s.srs_id, s.organization, s.organization_coordsys_id,"
-                          " s.definition, s.* FROM gpkg_contents c "
-                          "JOIN gpkg_spatial_ref_sys s USING (srs_id) WHERE c.table_name = ?");
+    // The contents may leave it to the table that describes the layer.
+    const std::string_view details =
+        table.isRaster ? "gpkg_tile_matrix_set" : "gpkg_geometry_columns";
+    SQLITE_STATEMENT rows(
+        table.connection(),
+        joined("SELECT s.srs_name, s.srs_id, s.organization, s.organization_coordsys_id, "
+               "s.definition, s.* FROM gpkg_contents c JOIN gpkg_spatial_ref_sys s ON s.srs_id = "
+               "ifnull(c.srs_id, (SELECT srs_id FROM ",
+               details, " WHERE table_name = ?1 COLLATE NOCASE)) WHERE c.table_name = ?1"));
     rows.bind(1, table.name);
     GPKG_SRS srs;
     if (!rows.step()) return srs;

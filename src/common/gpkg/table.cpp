@@ -61,10 +61,11 @@ std::unique_ptr<GPKG_TABLE> findTable(const std::shared_ptr<GPKG_DATABASE_TYPE>&
   return table;
 }
 
-// A whole number that no two rows share. In a view one that comes first is taken for it.
+// A whole number that no two rows share. In a view only its name tells.
 std::string keyColumnOf(const GPKG_TABLE& table) {
   return table.connection().queryText(
-      table.isView ? "SELECT name FROM pragma_table_info(?) WHERE cid = 0 AND type LIKE 'INT%'"
+      table.isView ? "SELECT name FROM pragma_table_info(?) WHERE cid = 0 AND type LIKE 'INT%' "
+                     "AND name COLLATE NOCASE IN ('fid', 'ogc_fid')"
                    : "SELECT name FROM pragma_table_info(?1) WHERE pk = 1 AND type = 'INTEGER' "
                      "COLLATE NOCASE AND 1 = (SELECT MAX(pk) FROM pragma_table_info(?1))",
       table.name);

@@ -558,9 +558,11 @@ TEST(GeoPackageLayer, ReadsFilesOfOtherPrograms) {
             "\"last\",1,1,20240301\n");
   EXPECT_EQ(folder.names(), (std::vector<std::string>{"in.gpkg", "out.mid", "out.mif"}));
 
-  createView(file, "names", "SELECT Name, geom FROM \"In Z\"");  // without a key
+  // Without a key, and the list of contents says nothing of its projection.
+  createView(file, "names", "SELECT Count, Name, geom FROM \"In Z\"");
   EXPECT_EQ(convert(folder, "in.gpkg >> names", "view.mif").status, 0);
-  EXPECT_EQ(folder.read("view.mid"), "\"first\"\n\"none\"\n\"empty\"\n\"last\"\n");
+  EXPECT_EQ(folder.read("view.mid"), "1,\"first\"\n1,\"none\"\n1,\"empty\"\n1,\"last\"\n");
+  EXPECT_NE(folder.read("view.mif").find("CoordSys Earth Projection 8, "), std::string::npos);
 
   // Who has no use for an object without geometry says so.
   const auto skipped = test::session(folder, [] {
