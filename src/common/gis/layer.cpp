@@ -41,6 +41,7 @@ struct LayerSlot {
 constexpr int slotCount = 100;
 std::array<LayerSlot, slotCount> slots;
 GisLayerListener layerListener = nullptr;
+std::set<std::string> columnsWithLosses;  // that were reported, of the newest output
 
 bool isHandle(int gisID) { return gisID >= 1 && gisID <= slotCount; }
 
@@ -171,10 +172,9 @@ void gisFailUnwritable(std::string_view format, std::string_view object) {
 }
 
 void gisReportLostText(std::string_view column, std::string_view text) {
-  static std::set<std::string, std::less<>> reported;
   if (strIsBlank(text)) return;
   inTurn([column = std::string(column), text = std::string(text)] {
-    if (!reported.insert(column).second) return;
+    if (!columnsWithLosses.insert(column).second) return;
     msgWrite(1, joined("WARNING - Column ", column, " can't hold \"", text,
                        "\" and the like: they are left out."));
   });
@@ -188,7 +188,10 @@ GisSettings& gisSettings() {
 int gisOpenLayer(std::string_view fileName, LayerMode mode, std::string_view letters,
                  bool acceptTables) {
   std::string name = withSpatialDatabase(fileName);
-  if (mode == LayerMode::output) name = gpkgOutputDatabaseName(name);
+  if (mode == LayerMode::output) {
+    name = gpkgOutputDatabaseName(name);
+    columnsWithLosses.clear();
+  }
   announce("Opening GIS Layer: " + pathNativeSeparators(name));
   const int gisID = freeSlot();
   announce("GIS Layer assigned ID of " + strFromInt(gisID));

@@ -319,6 +319,11 @@ TEST(ConvertLayers, TextsAmongNumbersAreLeftOutWithAWarning) {
                 (Lines{leftOut + "|POINT (1 2)", "1.5|POINT (3 4)"}));
     }
   }
+  writeMapInfoLayer(folder, "c", {"Level Float"}, {{"Point 1 2", "wet"}});
+  const ProgramResult both =
+      runIn(folder, "cellmorph", {"-b", "-conv-gis", "-gpkg", "a.mif", "c.mif"});
+  for (const std::string text : {"-Infinity", "wet"})
+    EXPECT_TRUE(both.printed("WARNING - Column Level can't hold \"" + text + "\"")) << both.output;
 }
 
 TEST(ConvertLayers, DatesInOtherFormsAreReadOrMissed) {
