@@ -327,8 +327,10 @@ TEST_F(CellmorphChannels, ControlFilesAreToldWhatIsLost) {
 TEST_F(CellmorphChannels, TablesStayWhereSectionsHaveNoPoints) {
   writeCutLines({{"Line 110 220 130 220", R"("a",0,"T","T","","",0)"}});
   const std::string section = "Read GIS XS == 1d_cut_a.mif\n";
-  ASSERT_EQ(control(section + "Set XS dx == 10\nRead Grid Z == dem.asc\n").status, 0);
+  ASSERT_EQ(control(section + "Set XS dx == 10\nSet XS Mat == 2\nRead Grid Z == dem.asc\n").status,
+            0);
   const std::string table = folder.read("a.csv");
+  const Lines layer = featuresOf(folder.path("1d_xs_a.mif"));
   const struct {
     std::string lines;
     int status;
@@ -339,6 +341,7 @@ TEST_F(CellmorphChannels, TablesStayWhereSectionsHaveNoPoints) {
     EXPECT_TRUE(result.printed("Cross-sections without points")) << result.output;
     EXPECT_TRUE(result.printed(": a.csv\n"));
     EXPECT_EQ(folder.read("a.csv"), table);
+    EXPECT_EQ(featuresOf(folder.path("1d_xs_a.mif")), layer);
   }
   EXPECT_FALSE(channels("1d_nwk_a.mif").empty());
 }

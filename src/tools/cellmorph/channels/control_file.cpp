@@ -1,5 +1,6 @@
 // -egc: a network and its cross-sections as a control file asks for them.
 #include "common/control/commands.h"
+#include "common/files/file_unit.h"
 #include "common/files/output_file.h"
 #include "common/files/paths.h"
 #include "common/files/run.h"
@@ -155,6 +156,13 @@ void reportKeptTables(const RiverLines& lines) {
            hint);
 }
 
+bool holdsMaterials(const std::string& table) {
+  FileUnit file;
+  std::string_view heading;
+  return file.open(table, FileUnit::Access::read) && file.readLine(heading) &&
+         strContainsNoCase(heading, R"("Mat")");
+}
+
 // One layer for each that was read, or one for all. Tables lie beside them.
 void xs_write_sections_output(S& settings) {
   RiverLines& lines = settings.lines;
@@ -173,8 +181,9 @@ void xs_write_sections_output(S& settings) {
   nameTables(lines, folders);
   if (settings.egc_write_xs) {
     reportKeptTables(lines);
-    if (settings.egc_material_output)
-      for (XS_SECTION_TYPE& section : lines.sections) section.attributes.Flags = "M";
+    for (XS_SECTION_TYPE& section : lines.sections)
+      if (section.keepsTable ? holdsMaterials(section.tableFile) : settings.egc_material_output)
+        section.attributes.Flags = "M";
     for (std::size_t i = 0; i < names.size(); ++i) xs_write_sections(names[i], lines.sections, i);
   }
   printLine("\nFinished writing 1d_xs files.");
