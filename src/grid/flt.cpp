@@ -6,6 +6,7 @@
 #include "common/text/text.h"
 #include "grid/esri_header.h"
 #include "grid/formats.h"
+#include "grid/prj_file.h"
 #include "grid/readable_copy.h"
 #include "host/threads.h"
 
@@ -20,6 +21,10 @@ struct Layout {
 };
 constexpr Layout layouts[] = {
     {"nbits", "32"}, {"pixeltype", "float"}, {"nbands", "1"}, {"skipbytes", "0"}};
+
+std::string findImageWithHdr(const std::string& file) {
+  return findBeside(file, {".bil", ".bip", ".bsq"});
+}
 
 class FltReader : public GridReader {
  public:
@@ -90,18 +95,18 @@ class FltReader : public GridReader {
 
 class FltWriter : public GridWriter {
  public:
-  explicit FltWriter(const std::string& claimed)
-      : data_("BO", claimed), header_("O ", headerName(claimed)) {}
+  explicit FltWriter(const std::string& file) : name_(file) {}
 
   void write(const GridHeader& header, const GridLayer&, std::span<const float> cells,
              const GRID_PARAMS_TYPE&) override {
+    if (!data_) create(header);
     header_->write(esriHeader(header) + "byteorder LSBFIRST\n");
     const auto columns = static_cast<std::size_t>(header.columns);
     for (std::size_t end = cells.size(); end > 0; end -= columns)
       writeValues(*data_, cells.subspan(end - columns, columns));
   }
 
-  std::string fileName() const override { return data_->name(); }
+  std::string fileName() const override { return data_ ? data_->name() : name_; }
 
   void close() override {
     data_.close();
@@ -109,17 +114,38 @@ class FltWriter : public GridWriter {
   }
 
  private:
+  void create(const GridHeader& header) {
+    const KeepRule mayBeShared = unlessOthersLieElsewhere(header.projection);
+    name_ = claimOutputName(name_, [&](const std::string& name) {
+      const std::string image = findImageWithHdr(name);
+      return image.empty() ? mayBeShared(name)
+                           : joined("would replace the header of \"", image, "\"");
+    });
+    requireOwnHdr(name_);  // which was typed
+    data_ = OpenFile("BO", name_);
+    header_ = OpenFile("O ", headerName(name_));
+  }
+
+  std::string name_;
   OpenFile data_;
   OpenFile header_;
 };
 
 }  // namespace
 
+void requireOwnHdr(const DataName& output) {
+  if (output.format() != ".flt") return;
+  const std::string image = findImageWithHdr(output.file());
+  if (!image.empty())
+    throw GridError(joined("ERROR - The header of ", image, " would be replaced: ",
+                           headerName(output.file()), "\n        Name another file."));
+}
+
 std::unique_ptr<GridReader> openFltInput(const std::string& file) {
   return std::make_unique<FltReader>(file);
 }
 std::unique_ptr<GridWriter> openFltOutput(const std::string& file) {
-  return std::make_unique<FltWriter>(claimOutputName(file));
+  return std::make_unique<FltWriter>(file);
 }
 
 }  // namespace vortan

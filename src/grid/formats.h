@@ -114,6 +114,9 @@ void requireSameCells(const GridHeader& grid, const GridHeader& first, std::stri
 // In a netCDF file some names belong to others than layers, such as "x". Throws GridError for them.
 void requireNcLayerName(std::string_view layer, std::string_view reference);
 
+// Throws GridError when the .hdr file of a binary float grid is that of an image.
+void requireOwnHdr(const DataName& output);
+
 // A netCDF file is replaced as a whole. Where only a layer was typed, "run.nc >> wet", throws
 // GridError when the file holds layers other than those that are written.
 void requireNoOtherLayers(const DataName& output,
@@ -151,6 +154,9 @@ std::unique_ptr<GridWriter> openGdalOutput(const std::string& file);
 // A projection as WKT, translated by GDAL, which is loaded now. Throws GridError with the reason
 // why there is none.
 std::string translateByGdal(const GridProjection& projection, ProjectionForm form);
+// Whether both are the same system, in whatever words. GDAL is asked only when they differ; what it
+// doesn't understand is another system.
+bool isSameProjection(const GridProjection& a, const GridProjection& b);
 std::unique_ptr<GridReader> openGpkgInput(const std::string& file);
 std::unique_ptr<GridWriter> openGpkgOutput(const std::string& file);
 std::unique_ptr<GridReader> openNcInput(const std::string& file);

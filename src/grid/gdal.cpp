@@ -34,5 +34,14 @@ std::string translateByGdal(const GridProjection& projection, ProjectionForm for
     last = {projection, form, gdalModule("").translate(projection, form)};
   return last.wkt;
 }
+bool isSameProjection(const GridProjection& a, const GridProjection& b) {
+  if (a.empty() || b.empty()) return a.empty() == b.empty();
+  if (a.wkt == b.wkt && a.coordSys == b.coordSys && a.geoKeys == b.geoKeys) return true;
+  try {
+    return gdalModule().isSame(a, b);
+  } catch (const GridError&) {
+    return false;
+  }
+}
 
 }  // namespace vortan

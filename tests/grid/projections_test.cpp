@@ -175,6 +175,63 @@ TEST(Projections, OfAnOlderGridAreNamedWhenTheyStay) {
   EXPECT_EQ(folder.read("dem.prj"), "PROJCS[\"Older\"]");
 }
 
+std::string wktOfSystem(const std::string& name) {
+  OGRSpatialReference system;
+  if (name.empty() || system.SetFromUserInput(name.c_str()) != OGRERR_NONE) return "";
+  char* text = nullptr;
+  system.exportToWkt(&text);
+  const std::string wkt = text;
+  CPLFree(text);
+  return wkt;
+}
+
+TEST(Projections, OfOtherFilesOfTheirNameStay) {
+  const struct {
+    std::string other, system;  // that of site.prj
+    std::vector<std::string> arguments;
+    std::string output;
+    bool stays = true;  // site.prj
+  } cases[] = {
+      {"site.shp", "EPSG:28355", {"-asc", "site.tif"}, "site_2.asc"},
+      {"site.shp", "", {"-flt", "site.tif"}, "site_2.flt"},
+      {"site.shp", "EPSG:28356", {"-asc", "site.tif"}, "site.asc"},
+      {"site.BIL", "EPSG:28355", {"-asc", "site.tif"}, "site_2.asc"},
+      {"site.flt", "EPSG:28355", {"-asc", "site.tif"}, "site.asc", false},  // an earlier result
+      {"site.asc", "EPSG:28355", {"-flt", "site.asc", "-a_srs", "new.prj"}, "site_2.flt"},
+      {"site.asc", "", {"-flt", "site.asc", "-a_srs", "new.prj"}, "site.flt", false},
+  };
+  OGRSpatialReference expected;
+  expected.importFromEPSG(28356);
+  for (const auto& [other, system, arguments, output, stays] : cases) {
+    const TemporaryFolder folder;
+    writeWithGdal(folder.path("site.tif"), "GTiff", "EPSG:28356");
+    folder.write("new.prj", wktOfSystem("EPSG:28356"));
+    folder.write(other, asciiGrid({"1 2"}));
+    if (!system.empty()) folder.write("site.prj", wktOfSystem(system));
+    const std::string before = folder.read("site.prj");
+    std::vector<std::string> all = {"-b", "-conv"};
+    all.insert(all.end(), arguments.begin(), arguments.end());
+    for (int run = 1; run <= 3; ++run) {
+      const ProgramResult result = runIn(folder, "cellmorph", all);
+      const std::string what = other + " " + system + " " + std::to_string(run);
+      EXPECT_EQ(result.status, 0) << what;
+      EXPECT_TRUE(systemOf(folder.path(output)).IsSame(&expected, sameSystem)) << what;
+      EXPECT_EQ(folder.read("site.prj") == before, stays) << what;
+    }
+  }
+}
+
+TEST(Projections, OfOtherFilesStayUnderTypedNames) {
+  const TemporaryFolder folder;
+  writeWithGdal(folder.path("a.tif"), "GTiff", "EPSG:28356");
+  folder.write("site.shp", "x");
+  folder.write("site.prj", wktOfSystem("EPSG:28355"));
+  const ProgramResult run =
+      runIn(folder, "cellmorph", {"-b", "-conv", "a.tif", "-out", "site.asc"});
+  EXPECT_TRUE(run.printed("WARNING - \"site.asc\" hasn't the projection of \"site.shp\""));
+  EXPECT_EQ(folder.read("site.prj"), wktOfSystem("EPSG:28355"));
+}
+
 TEST(Projections, AreNotMadeUp) {
   const TemporaryFolder folder;
   folder.write("a.asc", asciiGrid({"1 2"}));

@@ -119,6 +119,8 @@ void noteInput(const DataName& name) {
     names.inputs.insert(name.place());
 }
 
+bool isInput(std::string_view file) { return names.inputs.contains(placeOfFile(file)); }
+
 void noteTypedOutput(const DataName& name) {
   const bool isLayer = !name.layer.empty() && !name.isWholeFile;
   if (isLayer) names.typed.insert(name.place());

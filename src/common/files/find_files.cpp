@@ -97,6 +97,15 @@ std::string findExactFile(std::string_view name) {
   return path != name && isFile(path) ? path : std::string();
 }
 
+std::string findBeside(std::string_view file, std::initializer_list<std::string_view> extensions) {
+  const std::string stem = pathStripExtension(file);
+  for (const std::string_view extension : extensions) {
+    for (const std::string& name : {joined(stem, extension), joined(stem, strUpper(extension))})
+      if (name != file && !findExactFile(name).empty()) return name;
+  }
+  return "";
+}
+
 std::string findInputFile(std::string_view name) {
   if (std::string exact = findExactFile(name); !exact.empty()) return exact;
   std::string match;

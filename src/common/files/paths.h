@@ -4,6 +4,7 @@
 // and pass through unchanged, but for blanks behind them.
 #pragma once
 
+#include <initializer_list>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -66,6 +67,9 @@ std::string findInputFile(std::string_view name);
 std::string findCompanion(std::string_view name);
 // The first step alone: the name as given or with "/" for "\", when there is such a file.
 std::string findExactFile(std::string_view name);
+// Another file than this one that differs from it in the extension alone, which is one of these, in
+// small letters or in capitals. "" when there is none.
+std::string findBeside(std::string_view file, std::initializer_list<std::string_view> extensions);
 
 // The files that a name with "*" or "?" in its last part stands for, sorted by name without regard
 // to case, folders left out. A name without them stands for itself.

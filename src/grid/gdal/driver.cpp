@@ -188,10 +188,14 @@ std::string translated(const GridProjection& projection, ProjectionForm form) {
   startGdal();
   return gdalTranslate(projection, form);
 }
+bool areSame(const GridProjection& a, const GridProjection& b) {
+  startGdal();
+  return gdalIsSame(a, b);
+}
 
 }  // namespace
 }  // namespace vortan
 
 constinit const vortan::GdalModule vortanGdalModule = {
     vortan::opened<vortan::GdalReader, vortan::GridReader>,
-    vortan::opened<vortan::GdalWriter, vortan::GridWriter>, vortan::translated};
+    vortan::opened<vortan::GdalWriter, vortan::GridWriter>, vortan::translated, vortan::areSame};

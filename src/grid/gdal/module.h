@@ -12,6 +12,7 @@ struct GdalModule {
   std::unique_ptr<GridReader> (*openInput)(const std::string& file);
   std::unique_ptr<GridWriter> (*openOutput)(const std::string& file);
   std::string (*translate)(const GridProjection& projection, ProjectionForm form);
+  bool (*isSame)(const GridProjection& a, const GridProjection& b);
 };
 
 }  // namespace vortan

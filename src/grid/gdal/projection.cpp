@@ -57,6 +57,21 @@ std::string textOf(const OGRSpatialReference* projection, const char* option) {
   return wkt;
 }
 
+// Without codes, and without what .prj files lack. Empty when GDAL can't put it into words.
+OGRSpatialReference plain(OGRSpatialReference projection) {
+  projection.StripVertical();
+  const std::string text = textOf(&projection, "FORMAT=WKT1_GDAL");
+  const char* rest = text.c_str();
+  OGR_SRSNode root;
+  if (root.importFromWkt(&rest) != OGRERR_NONE) return OGRSpatialReference();
+  for (const char* part : {"AXIS", "TOWGS84", "AUTHORITY"}) root.StripNodes(part);
+  char* stripped = nullptr;
+  root.exportToWkt(&stripped);
+  const OGRSpatialReference system = fromText(stripped ? stripped : "");
+  CPLFree(stripped);
+  return system;
+}
+
 }  // namespace
 
 bool gdal_srs_set_from_input(const std::string& text) {
@@ -95,6 +110,13 @@ std::string gdalTranslate(const GridProjection& projection, ProjectionForm form)
   if (system.IsEmpty()) throw GridError("GDAL doesn't understand it.");
   system.StripVertical();
   return gdalWkt(system, form);
+}
+
+bool gdalIsSame(const GridProjection& a, const GridProjection& b) {
+  requireProjections("GDAL can't compare projections.");
+  const CPLErrorHandlerPusher quiet(CPLQuietErrorHandler);
+  const OGRSpatialReference first = plain(gdalProjection(a)), second = plain(gdalProjection(b));
+  return !first.IsEmpty() && first.IsSame(&second);
 }
 
 std::string gdalWkt(const OGRSpatialReference& projection, ProjectionForm form) {

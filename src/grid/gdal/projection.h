@@ -26,5 +26,7 @@ OGRSpatialReference gdalProjection(const GridProjection& projection);
 std::string gdalWkt(const OGRSpatialReference& projection, ProjectionForm form);
 // That of a grid in the same way, without a height datum. Throws as requireProjections does.
 std::string gdalTranslate(const GridProjection& projection, ProjectionForm form);
+// But for what a .prj file can't hold: the order of axes and the shift of a datum.
+bool gdalIsSame(const GridProjection& a, const GridProjection& b);
 
 }  // namespace vortan

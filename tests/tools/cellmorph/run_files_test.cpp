@@ -173,6 +173,18 @@ TEST(OutputGrids, ConvertedIntoTheirOwnFormatStandBesideTheInputs) {
   }
 }
 
+TEST(OutputGrids, ReplaceNoHeaderOfAnImage) {
+  const TemporaryFolder folder;
+  folder.write("a.asc", asciiGrid({"1 2"}));
+  for (const char* name : {"m.bil", "m.hdr"}) folder.write(name, "x");
+  const ProgramResult run =
+      runIn(folder, "cellmorph", {"-b", "-trans_m2", "a.asc", "-out", "m.flt"});
+  EXPECT_EQ(run.status, 1);
+  EXPECT_TRUE(run.printed("ERROR - The header of m.bil would be replaced: m.hdr\n"));
+  EXPECT_FALSE(run.printed("Transforming")) << run.output;  // nothing was read yet
+  EXPECT_EQ(folder.read("m.hdr"), "x");
+}
+
 TEST(OutputGrids, RefuseASecondNameForTheOutput) {
   const TemporaryFolder folder;
   folder.write("a.asc", asciiGrid({"1 2"}));

@@ -1,0 +1,24 @@
+// All files of one name lie where its .prj file says: "site.shp", "site.bil", "site.asc". An output
+// that lies elsewhere takes another name; under a typed one it leaves the file as it is.
+#pragma once
+
+#include <functional>
+#include <string>
+
+namespace vortan {
+
+// Whether both texts are the same system.
+using SameSystem = std::function<bool(const std::string& a, const std::string& b)>;
+
+// For a KeepRule: why an output with this projection can't have the name. "" when it can.
+std::string whyPrjIsOfOthers(const std::string& output, const std::string& projection,
+                             const SameSystem& isSame = std::equal_to<std::string>());
+// True when the file is that of others, too, and must stay. A WARNING says when the output lies
+// elsewhere.
+bool leavePrjToOthers(const std::string& output, const std::string& projection,
+                      const SameSystem& isSame = std::equal_to<std::string>());
+
+std::string prjNameFor(const std::string& file);
+std::string readPrjOf(const std::string& file);  // "" when there is none
+
+}  // namespace vortan

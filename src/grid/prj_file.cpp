@@ -1,0 +1,41 @@
+#include "grid/prj_file.h"
+
+#include "common/files/open_file.h"
+#include "common/gis/shared_prj.h"
+#include "common/messages/messages.h"
+#include "common/text/text.h"
+#include "grid/formats.h"
+
+namespace vortan {
+namespace {
+
+bool isSame(const std::string& a, const std::string& b) {
+  return isSameProjection({{.wkt = a}}, {{.wkt = b}});
+}
+
+}  // namespace
+
+KeepRule unlessOthersLieElsewhere(const GridProjection& projection) {
+  return [&projection](const std::string& grid) {
+    return whyPrjIsOfOthers(grid, projection.wkt, isSame);
+  };
+}
+
+void writePrjFile(const std::string& grid, const GridProjection& projection) {
+  const std::string name = prjNameFor(grid), older = readPrjOf(grid);
+  if (projection.empty()) {
+    if (!older.empty())
+      msgWrite(1, joined("WARNING - ", grid, " has no projection, but an older ", name, " stays."),
+               "          Programs take it for that of the grid.");
+    return;
+  }
+  if (leavePrjToOthers(grid, projection.wkt, isSame)) return;
+  if (!older.empty() && !isSame(projection.wkt, older))
+    msgWrite(1,
+             joined("WARNING - ", name, " held another projection. It is now that of ", grid, "."));
+  OpenFile file("O ", name);
+  file->writeLine(projection.wkt);
+  file.close();
+}
+
+}  // namespace vortan
