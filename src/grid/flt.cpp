@@ -2,6 +2,7 @@
 // header in the .hdr file beside it.
 #include "common/files/binary_values.h"
 #include "common/files/open_file.h"
+#include "common/files/output_file.h"
 #include "common/files/paths.h"
 #include "common/text/text.h"
 #include "grid/esri_header.h"
@@ -111,6 +112,7 @@ class FltWriter : public GridWriter {
   void close() override {
     data_.close();
     header_.close();
+    removeOutdated(joined(pathStripExtension(name_), ".stx"));  // statistics of the older cells
   }
 
  private:

@@ -286,6 +286,8 @@ void gridCloseLayer(int& id) {
   if (closed.header.rows == 0) return;  // nothing was written
   if (closed.format->projection == ProjectionForm::prjFile)
     writePrjFile(name, closed.header.projection);
+  // What other programs have made of the older cells.
+  for (const char* ending : {".ovr", ".aux.xml", ".msk"}) removeOutdated(name + ending);
   files.takeNames();
 }
 

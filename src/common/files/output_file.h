@@ -67,7 +67,7 @@ class OutputSet {
   std::vector<std::string> outdated_;
 };
 // Removes a file that belongs to an older output of that name, if there is one. Within a set it
-// goes when the set takes its names.
+// goes when the set takes its names, unless the set has written it anew.
 void removeOutdated(const std::string& name);
 
 // While one exists, the run is ending because it failed: commit() drops the output and reports no

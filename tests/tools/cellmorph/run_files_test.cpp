@@ -173,6 +173,21 @@ TEST(OutputGrids, ConvertedIntoTheirOwnFormatStandBesideTheInputs) {
   }
 }
 
+TEST(OutputGrids, LoseWhatOthersMadeOfOlderCells) {
+  const TemporaryFolder folder;
+  folder.write("a.asc", asciiGrid({"1 2"}));
+  folder.write("b.asc", asciiGrid({"1"}));
+  const std::vector<std::string> made = {"m.flt.aux.xml", "m.flt.msk", "m.flt.ovr", "m.stx"};
+  const auto run = [&](const char* second) {
+    for (const std::string& name : made) folder.write(name, "x");
+    return runIn(folder, "cellmorph", {"-b", "-dif", "a.asc", second, "m.flt"}).status;
+  };
+  EXPECT_EQ(run("b.asc"), 1);
+  for (const std::string& name : made) EXPECT_TRUE(folder.has(name)) << name;
+  EXPECT_EQ(run("a.asc"), 0);
+  for (const std::string& name : made) EXPECT_FALSE(folder.has(name)) << name;
+}
+
 TEST(OutputGrids, ReplaceNoHeaderOfAnImage) {
   const TemporaryFolder folder;
   folder.write("a.asc", asciiGrid({"1 2"}));
