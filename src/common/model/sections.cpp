@@ -108,27 +108,29 @@ bool SectionTables::isOfOthers(const std::string& table) {
 SectionTable SectionTables::claim(std::string_view folder, std::string_view name,
                                   std::vector<std::string> headings) {
   for (std::string& heading : headings) heading += '\n';
-  const KeepRule keeps = unlessItBegins({headings.begin(), headings.end()});
+  const KeepRule isSurveyed = unlessItBegins({headings.begin(), headings.end()});
+  const KeepRule keeps = [&](const std::string& file) {
+    return isOfOthers(file) ? "belongs to another layer" : isSurveyed(file);
+  };
   const std::string wanted = joined(folder, withExtension(strTrim(name), ".csv"));
   SectionTable table = {.source = {}, .file = wanted};
   if (isOfOthers(wanted)) {
     int& number = numbers_.try_emplace(wanted, 1).first->second;
     do {
       table.file = joined(pathStripExtension(wanted), "_", strFromInt(++number), ".csv");
-    } while (isOfOthers(table.file) || !isFreeForOutput(table.file, keeps));
+    } while (!isFreeForOutput(table.file, keeps));
     numbered_.push_back(table.file);
     layerOfOthers_ = others_.at(placeOf(wanted));
   }
-  table.file = claimOutputName(table.file, [&](const std::string& file) {
-    return isOfOthers(file) ? "belongs to another layer" : keeps(file);
-  });
+  table.file = claimOutputName(table.file, keeps);
   table.source = withBackslashes(pathRelative(layer_, table.file));
   return table;
 }
 
 void SectionTables::warnOfNumbered() const {
   if (numbered_.empty()) return;
-  msgWrite(1, joined("WARNING - Tables stay that another layer names: ", layerOfOthers_),
+  msgWrite(1,
+           joined("WARNING - ", layerOfOthers_, " names tables of the same names, so they stay."),
            joined("          Writing in their place: ",
                   listNames(std::vector<std::string_view>(numbered_.begin(), numbered_.end()))));
 }

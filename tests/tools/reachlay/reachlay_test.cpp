@@ -229,7 +229,7 @@ TEST(Reachlay, KeepsTheTablesOfAnotherModel) {
     folder.write(name + ".sdf",
                  "# RAS\n" + header + "1\nSURFACE LINE:\n0 0 " + name + "\n1 0 1\nEND:\n");
   const std::string warning =
-      "\nWARNING - Tables stay that another layer names: 1d_xs_5_surf_line.mif\n"
+      "\nWARNING - 1d_xs_5_surf_line.mif names tables of the same names, so they stay.\n"
       "          Writing in their place: C_R_1_2.csv\n";
   const struct {
     Lines arguments;
