@@ -3,6 +3,7 @@
 #include <netcdf.h>
 
 #include <algorithm>
+#include <cmath>
 
 #include "common/files/run.h"
 #include "common/text/numbers.h"
@@ -116,6 +117,10 @@ std::vector<std::string> readNames(const ResultsFile& results, const ResultKind&
   return names;
 }
 
+int valuesVariable(const ResultsFile& results, const ResultKind& kind) {
+  return find(results.variables, kind.values);
+}
+
 UnsetVector<float> readValues(const ResultsFile& results, const ResultKind& kind) {
   printLine("Reading ", kind.word, "s...");
   const std::string call = joined("nf90_get_var (", kind.word, "s)");
@@ -124,6 +129,12 @@ UnsetVector<float> readValues(const ResultsFile& results, const ResultKind& kind
     failRunAtOnce(joined("ERROR - Variable \"", kind.values, "\" has other times than \"time\"."));
   UnsetVector<float> values(locationCount(results, kind) * table.columns);
   ncCall(call, nc_get_var_float, results.file, table.variable, values.data());
+  float filling = NC_FILL_FLOAT;
+  nc_get_att_float(results.file, table.variable, "_FillValue", &filling);  // if there is one
+  const auto isMissing = [&](float value) {
+    return value == filling || value == NC_FILL_FLOAT || std::isnan(value);
+  };
+  std::ranges::replace_if(values, isMissing, missing);
   printLine("   Finished reading ", kind.word, "s.");
   return values;
 }

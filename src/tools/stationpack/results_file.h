@@ -38,7 +38,10 @@ ResultsFile openResults(const std::string& name);
 std::size_t locationCount(const ResultsFile& results, const ResultKind& kind);
 // Without the blanks and NULs that fill them up.
 std::vector<std::string> readNames(const ResultsFile& results, const ResultKind& kind);
-// All times of the first location, all times of the second and so on.
+int valuesVariable(const ResultsFile& results, const ResultKind& kind);  // its ID; -1: not there
+// All times of the first location, all times of the second and so on. `missing` stands for what the
+// file marks so or never got.
+inline constexpr float missing = -99999;
 UnsetVector<float> readValues(const ResultsFile& results, const ResultKind& kind);
 
 }  // namespace vortan::stationpack

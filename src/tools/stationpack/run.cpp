@@ -40,8 +40,9 @@ std::vector<StationVariable> readResults(const ResultsFile& results, const Stati
   for (std::size_t i = 0; i < locations.size(); ++i) {
     const ResultKind& kind = resultKinds[i];
     if (locations[i].empty()) continue;
-    variables.push_back({kind.output, valuesOfStations(stations, locations[i],
-                                                       readValues(results, kind), kind.word)});
+    variables.push_back(
+        {kind.output, valuesVariable(results, kind),
+         valuesOfStations(stations, locations[i], readValues(results, kind), kind.word)});
   }
   return variables;
 }

@@ -65,6 +65,8 @@ NetcdfFile writeStationFile(const std::string& name, const ResultsFile& results,
     ids.push_back(addPacked(out, variable.name, NC_FLOAT, {timeCount, stationCount}));
     ncCall(joined("nf90_def_var_fill(", variable.name, ")"), nc_def_var_fill, out, ids.back(),
            NC_FILL, &missing);
+    if (nc_inq_attid(results.file, variable.source, "units", nullptr) == NC_NOERR)
+      copyAttributes(results.file, variable.source, out, ids.back(), variable.name, {"units"});
   }
   ncCall("nf90_enddef", nc_enddef, out);
 

@@ -11,6 +11,7 @@ namespace vortan::stationpack {
 
 struct StationVariable {
   const char* name;
+  int source;                 // the variable of the results that it was
   UnsetVector<float> values;  // by time and station
 };
 

@@ -27,7 +27,6 @@ class Stations {
 
 // Turns values by location and time into values by time and station. `missing` stands where a
 // station has none.
-inline constexpr float missing = -99999;
 UnsetVector<float> valuesOfStations(const Stations& stations, const Names& locations,
                                     const UnsetVector<float>& values, std::string_view word);
 

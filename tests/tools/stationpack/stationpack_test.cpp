@@ -20,6 +20,8 @@ namespace {
 struct Locations {
   std::size_t kind;  // 0 levels, 1 flows, 2 volumes
   std::vector<std::pair<std::string, std::vector<float>>> rows;
+  std::string units{};
+  float filling = NC_FILL_FLOAT;
 };
 
 NetcdfFile startResults(const std::string& name) {
@@ -51,6 +53,9 @@ void writeResults(const TemporaryFolder& folder, const std::string& name,
       const int count = file.addDimension(std::string(kind.count), locations.rows.size());
       const int names = file.addVariable(std::string(kind.names), NC_CHAR, {count, letters});
       const int values = file.addVariable(std::string(kind.values), NC_FLOAT, {count, time});
+      if (!locations.units.empty()) file.putText(values, "units", locations.units);
+      if (locations.filling != NC_FILL_FLOAT)
+        ncCall("fill", nc_def_var_fill, file, values, NC_FILL, &locations.filling);
       std::string text;
       std::vector<float> numbers;
       for (const auto& [location, series] : locations.rows) {
@@ -164,6 +169,19 @@ TEST(Stationpack, KeepsWholeNamesAndTellsOfRepeatedOnes) {
   EXPECT_EQ(runIn(folder, "stationpack", {"short.nc"}).status, 0);
   EXPECT_NE(dump(folder.path("short_FEWS.nc")).find("\n" + padded("b") + "\nQ("),
             std::string::npos);
+}
+
+TEST(Stationpack, KeepsMissingValuesAndUnits) {
+  const TemporaryFolder folder;
+  writeResults(
+      folder, "a.nc",
+      {{0, {{"A", {NC_FILL_FLOAT, 2}}}}, {1, {{"A", {-999, NC_FILL_FLOAT}}}, "ft3/s", -999}});
+  ASSERT_EQ(runIn(folder, "stationpack", {"a.nc"}).status, 0);
+  const std::string text = dump(folder.path("a_FEWS.nc"));
+  EXPECT_TRUE(
+      text.ends_with("\nH(time,stations)  _FillValue=-99999\n-99999 2 \n"
+                     "Q(time,stations)  _FillValue=-99999  units=ft3/s\n-99999 -99999 \n"))
+      << text;
 }
 
 TEST(Stationpack, RefusesWhatItCannotConvert) {
