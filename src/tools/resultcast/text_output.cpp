@@ -11,13 +11,24 @@
 namespace vortan::resultcast {
 namespace {
 
+// A KeepRule. An earlier table begins with a time alone and the first element.
+std::string keepOthers(const std::string& name) {
+  FileUnit file;
+  std::string_view line;
+  if (!file.open(name, FileUnit::Access::read) || !file.readLine(line)) return "";
+  const bool isTable = wholeNumber<float>(line).has_value() &&
+                       (!file.readLine(line) || line.starts_with("         1,"));
+  return isTable ? "" : "is another table";
+}
+
 class TextOutput : public ResultOutput {
  public:
   explicit TextOutput(const OutputContext& context) : mesh_(context.mesh) {}
 
   void write(const MESH_RESULT_TYPE& result) override {
     // Those of a maximum and of the output times don't follow one another.
-    const OutputText& table = tables_.try_emplace(result.name, result.name).first->second;
+    const OutputText& table =
+        tables_.try_emplace(result.name, result.name, keepOthers).first->second;
     table->writeLine(strFromRealDp(static_cast<float>(codeOf(result.time)), 2));
     writeRows(*table, mesh_.elements.size(), [&](std::string& row, std::size_t i) {
       appendFixed(row, static_cast<std::int64_t>(i) + 1, 10);

@@ -180,9 +180,19 @@ TEST_F(ResultcastDat, DoesNotMixAnglesOfBothSigns) {
 
 TEST_F(ResultcastDat, WritesTablesOfElements) {
   folder.write("x_h.dat", datFile({{1.5F, {1, 2, 6, 4, 3, 5, 1, 2, 4}}}));
-  ASSERT_EQ(run({"-txt", "x_h.dat"}).status, 0);
-  EXPECT_EQ(folder.read("x_h.txt"),
-            "1.50\n         1,      2.50\n         2,      4.00\n         3,      2.33\n");
+  const std::string table =
+      "1.50\n         1,      2.50\n         2,      4.00\n         3,      2.33\n";
+  for (const std::string earlier : {"", "9.00\n         1,      7.00\n"}) {
+    folder.write("x_h.txt", earlier);
+    ASSERT_EQ(run({"-txt", "x_h.dat"}).status, 0);
+    EXPECT_EQ(folder.read("x_h.txt"), table);
+  }
+  for (const std::string others : {"notes of the flood\n", "12.50\n13.25\n"}) {
+    folder.write("x_h.txt", others);
+    ASSERT_EQ(run({"-txt", "x_h.dat"}).status, 0);
+    EXPECT_EQ(folder.read("x_h.txt"), others);
+    EXPECT_EQ(folder.read("x_h_2.txt"), table);
+  }
 }
 
 TEST_F(ResultcastDat, TakesValuesOfCells) {
