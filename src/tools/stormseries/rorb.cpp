@@ -98,8 +98,8 @@ void useGivenStep(const HydrologyFile& file, SERIES_STORE& store) {
     }
   }
   if (isOther)
-    printLine("\nWARNING - ", file.name, " has other times than the given step of ", minutes(step),
-              " minutes makes. The step is used.");
+    printLine("\nWARNING - The times in ", file.name, " don't fit the given step of ",
+              minutes(step), " minutes. The step is used.");
 }
 
 void restoreStep(SERIES_STORE& store) {
