@@ -1,6 +1,7 @@
 #include "common/geometry/lines.h"
 
 #include <algorithm>
+#include <limits>
 
 #include "common/geometry/box.h"
 
@@ -19,6 +20,14 @@ std::vector<Neighbours> neighboursAlong(std::span<const Point> line) {
   return neighbours;
 }
 
+double toleranceAt(Point vertex, const Neighbours& neighbours, double most) {
+  double shorter = std::numeric_limits<double>::infinity();
+  for (const Point neighbour : {neighbours.before, neighbours.after})
+    if (const double side = segmentLength(vertex, neighbour); side > 0)
+      shorter = std::min(shorter, side);
+  return toleranceFor(shorter, most);
+}
+
 bool isDuplicateVertex(std::span<const Point> line, std::size_t vertex, double cellSize) {
   const double closest = std::min<double>(0.0001f, cellSize / 1000);  // cells may be in degrees
   return vertex > 0 && vertex + 1 < line.size() &&
@@ -34,7 +43,7 @@ std::vector<double> chainagesAlong(std::span<const Point> line) {
 
 double shortestStep(std::span<const Point> places) {
   const Box extent = boxAround(places);
-  double shortest = std::hypot(extent.maxX - extent.minX, extent.maxY - extent.minY) / 100;
+  double shortest = std::hypot(extent.maxX - extent.minX, extent.maxY - extent.minY) / 10;
   for (std::size_t i = 1; i < places.size(); ++i)
     if (const double step = segmentLength(places[i - 1], places[i]); step > 0)
       shortest = std::min(shortest, step);

@@ -21,6 +21,8 @@ struct Neighbours {
   float direction() const { return atan2Degrees(after.y - before.y, after.x - before.x); }
 };
 std::vector<Neighbours> neighboursAlong(std::span<const Point> line);
+// toleranceFor places on a vertex, by the shorter of the line's sides there.
+double toleranceAt(Point vertex, const Neighbours& neighbours, double most);
 // Whether an inner vertex stands where the one before it does, which leaves its direction in doubt.
 // The line is compared with a grid of these cells.
 bool isDuplicateVertex(std::span<const Point> line, std::size_t vertex, double cellSize);
@@ -28,7 +30,7 @@ bool isDuplicateVertex(std::span<const Point> line, std::size_t vertex, double c
 // The distance of each vertex from the first one, along the line.
 std::vector<double> chainagesAlong(std::span<const Point> line);
 // The length that says how many decimals places or their chainages need (decimalsFor): the shortest
-// way from one to the next, but no more than a hundredth of the extent of all.
+// way from one to the next, but no more than a tenth of the extent of all.
 double shortestStep(std::span<const Point> places);
 
 // How many vertices cut the way from a to b into equal parts of no more than `spacing`, divided in

@@ -2,12 +2,11 @@
 // their vertices.
 #include <algorithm>
 #include <cmath>
-#include <utility>
 
 #include "common/files/run.h"
 #include "common/geometry/lines.h"
 #include "common/geometry/measures.h"
-#include "common/geometry/segments.h"
+#include "common/geometry/place_index.h"
 #include "common/gis/features.h"
 #include "common/text/numbers.h"
 #include "host/console.h"
@@ -19,53 +18,36 @@
 namespace vortan::cellmorph {
 namespace {
 
-constexpr float leastWidth = 0.000001f;
+constexpr double samePlace = 0.01f;  // of a point and a vertex, in x and in y
 
 // The points on which elevations were taken, to be looked up by position.
 class ElevationPoints {
  public:
   struct Entry {
-    Point position;
     float z, width;
-    std::size_t order;  // in the layer
-
-    std::pair<double, double> stripAndY() const { return {stripOf(position.x), position.y}; }
   };
 
-  explicit ElevationPoints(FeatureReader& layer);
+  explicit ElevationPoints(FeatureReader& layer) {
+    std::vector<Point> places;
+    while (layer.next("P")) {
+      const BreaklineValues values = readBreaklineValues(layer);
+      if (!values.z) continue;
+      places.push_back(layer.points()[0]);
+      entries_.push_back({*values.z, values.width});
+    }
+    index_ = PlaceIndex(places);
+  }
   std::size_t size() const { return entries_.size(); }
-  // The first in the layer that lies on the place; nullptr when none does.
-  const Entry* at(Point place) const;
+  // The nearest one that lies on a vertex; nullptr when none does.
+  const Entry* at(Point vertex, const Neighbours& neighbours) const {
+    const auto found = index_.nearest(vertex, toleranceAt(vertex, neighbours, samePlace));
+    return found ? &entries_[*found] : nullptr;
+  }
 
  private:
-  // The plane is cut into strips along y, 1 m wide.
-  static double stripOf(double x) { return std::floor(x); }
-
-  std::vector<Entry> entries_;  // strip by strip, each sorted by y
+  std::vector<Entry> entries_;
+  PlaceIndex index_;
 };
-
-ElevationPoints::ElevationPoints(FeatureReader& layer) {
-  while (layer.next("P")) {
-    const BreaklineValues values = readBreaklineValues(layer);
-    if (values.z) entries_.push_back({layer.points()[0], *values.z, values.width, entries_.size()});
-  }
-  std::ranges::sort(entries_, {}, &Entry::stripAndY);
-}
-
-const ElevationPoints::Entry* ElevationPoints::at(Point place) const {
-  constexpr double tolerance = 0.01f;
-  const Entry* found = nullptr;
-  const double last = stripOf(place.x + tolerance);
-  for (double strip = stripOf(place.x - tolerance); strip <= last; ++strip) {
-    const std::pair from{strip, place.y - tolerance}, to{strip, place.y + tolerance};
-    for (auto entry = std::ranges::lower_bound(entries_, from, {}, &Entry::stripAndY);
-         entry != entries_.end() && entry->stripAndY() < to; ++entry)
-      if (points_coincide(entry->position, place, tolerance) &&
-          (!found || entry->order < found->order))
-        found = &*entry;
-  }
-  return found;
-}
 
 // From one point to another; {0, 0} when they are one place.
 Point unitVector(Point from, Point to) {
@@ -95,9 +77,9 @@ Strip stripAlong(std::span<const Point> line, float width, const ElevationPoints
   Strip strip{std::vector<Point>(2 * n + 1), std::vector<float>(2 * n + 1, Strip::none)};
   for (std::size_t i = 0; i < n; ++i) {
     const std::size_t opposite = 2 * n - 1 - i;
-    if (const ElevationPoints::Entry* point = points.at(line[i])) {
+    if (const ElevationPoints::Entry* point = points.at(line[i], neighbours[i])) {
       strip.z[i] = strip.z[opposite] = point->z;
-      if (point->width > leastWidth) width = point->width;  // from here on
+      if (point->width > 0) width = point->width;  // from here on
     }
     const Point normal = normalAt(line[i], neighbours[i]);
     const double half = 0.5 * width;
@@ -128,7 +110,7 @@ void run(const Settings& settings) {
   for (std::int64_t count = 1; lines.next("L"); ++count) {
     const BreaklineValues values = readBreaklineValues(lines);
     printLine("\nPolyline ", strFromInt(count), " with ", lines.vertexCount(), " nodes...");
-    if (values.width < leastWidth) failRun("ERROR - shape_width not defined");
+    if (!(values.width > 0)) failRun("ERROR - shape_width not defined");
     if (chainagesAlong(lines.points()).back() == 0) {
       printLine("WARNING - Line has no length and is skipped.");
       continue;

@@ -93,8 +93,8 @@ TEST_F(CellmorphBreaklines, BecomePolygonsOfTheirWidth) {
                      {"Point 10 100", "8,0,6,\"\""}});
   ASSERT_EQ(run({"-linetopolygon", "lines.mif", "points.mif"}).status, 0);
   EXPECT_EQ(featuresOf(folder.path("lines_tin.mif")),
-            (Lines{"1.5|0|-1|wall|POLYGON ((0 2,10 2,10 -2,0 -2,0 2))", "5|0|0|wall|POINT (0 2)",
-                   "5|0|0|wall|POINT (0 -2)",
+            (Lines{"1.5|0|-1|wall|POLYGON ((0 2,10 2,10 -2,0 -2,0 2))", "6|0|0|wall|POINT (0 2)",
+                   "6|0|0|wall|POINT (0 -2)",
                    "0|0|-1||POLYGON ((0 102,10 103,10 103,20 103,20 97,10 97,10 97,0 98,0 102))",
                    "8|0|0||POINT (10 103)", "8|0|0||POINT (10 103)", "8|0|0||POINT (10 97)",
                    "8|0|0||POINT (10 97)"}));

@@ -292,14 +292,18 @@ TEST(Stringlay, FindsThePointsOfVertices) {
   int found = 0;
   for (int i = 0; i < 3000; ++i) {
     const Point vertex = place();
-    const auto first = std::ranges::find_if(all, [&](const stringlay::BreaklinePoint& point) {
-      return std::abs(point.place.x - vertex.x) < static_cast<double>(0.001F) &&
-             std::abs(point.place.y - vertex.y) < static_cast<double>(0.001F);
-    });
+    constexpr double reach = 0.001F;
+    double expected = -1, nearest = reach * 2;
+    for (const stringlay::BreaklinePoint& point : all) {
+      const double dx = std::abs(point.place.x - vertex.x), dy = std::abs(point.place.y - vertex.y);
+      if (dx >= reach || dy >= reach || std::hypot(dx, dy) >= nearest) continue;
+      nearest = std::hypot(dx, dy);
+      expected = point.z;
+    }
     double z = -1;
-    ASSERT_EQ(points.d12MatchPoint(vertex, z), first != all.end());
-    ASSERT_EQ(z, first == all.end() ? -1 : first->z);
-    found += first != all.end();
+    ASSERT_EQ(points.d12MatchPoint(vertex, reach, z), expected >= 0);
+    ASSERT_EQ(z, expected);
+    found += expected >= 0;
   }
   EXPECT_GT(found, 1000);
 }
