@@ -8,7 +8,13 @@
 namespace vortan {
 namespace {
 
-constexpr float onLine = 1e-6f;  // twice the area of the triangle that a point forms with a side
+// Whether a point lies on the line through a side, but for rounding: twice the area of the triangle
+// that it forms with the side says so.
+template <typename Real>
+bool isOnLine(float area, PointOf<Real> a, PointOf<Real> b) {
+  const float length = std::min(point_distance(a, b), 1.0f);
+  return std::abs(area) <= 1e-6f * length * length;
+}
 
 }  // namespace
 
@@ -19,7 +25,7 @@ bool inside_or_on_polygon(PointOf<Real> p, const PolygonOf<Real>& polygon) {
     for (std::size_t i = 1; i < ring.size(); ++i) {
       const PointOf<Real> a = ring[i - 1], b = ring[i];
       const float length = point_distance(a, b);
-      if (std::abs(triangle_cross(a, b, p)) < onLine && point_distance(a, p) <= length &&
+      if (isOnLine(triangle_cross(a, b, p), a, b) && point_distance(a, p) <= length &&
           point_distance(b, p) <= length)
         return true;
     }
@@ -36,7 +42,7 @@ bool inside_convex_polygon(PointOf<Real> p, std::span<const PointOf<Real>> ring)
     const PointOf<Real> a = ring[i - 1], b = ring[i];
     const float side = triangle_cross(a, b, p);
     const bool between = (a.x - p.x) * (b.x - p.x) + (a.y - p.y) * (b.y - p.y) <= 0;
-    if (std::abs(side) < onLine && between) return true;
+    if (between && isOnLine(side, a, b)) return true;
     if (i == 1) first = side;
     if (i > 1 && side * first <= 0) return false;
   }
