@@ -53,13 +53,13 @@ void addFlcLayer(S& settings, const std::string& layer) {
 
 void readGridZ(S& settings, const std::string& grid) {
   printLine("\nProccessing elevation grid.\n\nLoading grid data...");
-  xs_sample_grid(grid, settings.lines.sections, GridUse::elevations);
+  xs_sample_grid(grid, settings.lines, GridUse::elevations);
 }
 
 void readGridMat(S& settings, const std::string& grid) {
   settings.egc_material_output = true;
   printLine("\nProccessing materials grid.\n\nLoading grid data...");
-  xs_sample_grid(grid, settings.lines.sections, GridUse::materials);
+  xs_sample_grid(grid, settings.lines, GridUse::materials);
 }
 
 template <auto setting>
@@ -81,7 +81,7 @@ bool readSectionValue(const S& settings, ControlLine& line, float& value) {
 void setSpacing(S& settings, ControlLine& line) {
   float spacing = 0;
   if (!readSectionValue(settings, line, spacing)) return;
-  if (!(spacing > 0.001F)) return line.refuseValue();
+  if (!(spacing > 0)) return line.refuseValue();
   printLine("\negc>> - Read default xs vertex spacing of ", strFromReal(spacing));
   xs_insert_vertices(settings.lines.sections, spacing);
 }

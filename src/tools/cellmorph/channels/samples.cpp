@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "common/files/run.h"
-#include "common/geometry/measures.h"
+#include "common/geometry/lines.h"
 #include "common/messages/messages.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -80,7 +80,7 @@ void xs_insert_vertices(std::vector<XS_SECTION_TYPE>& sections, float spacing, f
   std::int64_t number = 0;
   for (XS_SECTION_TYPE& section : sections) {
     const float own = section.attributes.Z_Increment;
-    const float wanted = own < 0 ? 0 : own > 0.001F ? own : spacing;  // 0: the vertices alone
+    const float wanted = own < 0 ? 0 : own > 0 ? own : spacing;  // 0: the vertices alone
     section.samples.clear();
     for (const Point p : withVerticesInserted(section.line, wanted, ++number))
       section.samples.push_back({p, noValue, material});
@@ -88,12 +88,13 @@ void xs_insert_vertices(std::vector<XS_SECTION_TYPE>& sections, float spacing, f
   printLine("   Done");
 }
 
-void xs_sample_grid(const DataName& name, std::vector<XS_SECTION_TYPE>& sections, GridUse use,
-                    int format) {
+void xs_sample_grid(const DataName& name, RiverLines& lines, GridUse use, int format) {
   const bool isElevation = use == GridUse::elevations;
   const Grid grid = readGrid(
       name, {.memoryFor = {isElevation ? "storing elevation grid" : "storing materials grid"},
              .format = format});
+  lines.cellSize = std::min(lines.cellSize, grid.dx);
+  std::vector<XS_SECTION_TYPE>& sections = lines.sections;
   printLine("\nFinished reading grid.");
   printLine("\nExtracting sections from grid...");
   for (XS_SECTION_TYPE& section : sections)
@@ -132,16 +133,17 @@ void fillGaps(std::vector<XS_SECTION_TYPE>& sections, bool withMaterials) {
 }
 
 void xs_write_csv(const std::vector<XS_SECTION_TYPE>& sections, bool withMaterials) {
-  std::vector<double> chainages;
+  std::vector<Point> line;
   const auto writeTable = [&](const XS_SECTION_TYPE& section) {
     const std::vector<Sample>& samples = section.samples;
-    chainages.assign(samples.size(), 0);
-    for (std::size_t i = 1; i < samples.size(); ++i)
-      chainages[i] = chainages[i - 1] + segmentLength(samples[i - 1].position, samples[i].position);
+    line.clear();
+    for (const Sample& sample : samples) line.push_back(sample.position);
+    const std::vector<double> chainages = chainagesAlong(line);
+    const int decimals = decimalsFor(shortestStep(line), 3);
     writeSectionTable(section.tableFile,
                       withMaterials ? R"("Chainage","Z","Mat")" : R"("Chainage","Z")",
                       samples.size(), [&](std::string& row, std::size_t i) {
-                        appendFixed(row, chainages[i], 8, 3);
+                        appendFixed(row, chainages[i], 8, decimals);
                         row += ',';
                         appendFixed(row, samples[i].z, 8, 3);
                         if (!withMaterials) return;
