@@ -67,17 +67,22 @@ double freeNoData(std::span<const float> cells, double wanted, double step) {
   return noData;
 }
 
+// Coordinates are rounded: in degrees, few edges and centres of cells are exact numbers.
+constexpr double rounding = 1e-6;  // in cells
+
 Cell cellAround(const GridHeader& grid, double x, double y) {
-  return {static_cast<std::int64_t>(std::floor((y - grid.yll) / grid.dx)),
-          static_cast<std::int64_t>(std::floor((x - grid.xll) / grid.dx))};
+  const auto index = [&](double offset) {
+    return static_cast<std::int64_t>(std::floor(offset / grid.dx + rounding));
+  };
+  return {index(y - grid.yll), index(x - grid.xll)};
 }
 
 Cell cellWithNearestCorner(const GridHeader& grid, double x, double y) {
-  return {std::llround((y - grid.yll) / grid.dx) - 1, std::llround((x - grid.xll) / grid.dx) - 1};
+  return cellAround(grid, x - grid.dx / 2, y - grid.dx / 2);
 }
 
 Cell cellWithNearestCornerBelow(const GridHeader& grid, double x, double y) {
-  constexpr double halfWay = 0.5 + 1e-6;  // coordinates are rounded
+  constexpr double halfWay = 0.5 + rounding;
   const auto index = [&](double offset) {
     return static_cast<std::int64_t>(std::ceil(offset / grid.dx - halfWay)) - 1;
   };
