@@ -31,7 +31,7 @@ class ElevationFinder {
 
   float at(std::size_t vertex) const {
     const float dx = static_cast<float>(grid_.dx);
-    if (values_.width < 0.0001f) return atNearestNode(line_[vertex]);
+    if (!(values_.width > 0)) return atNearestNode(line_[vertex]);
     if (values_.width < 1.5f * dx) return fromFourNodes(line_[vertex]);
     if (strContainsNoCase(values_.options, "Perp")) return fromTransect(vertex);
     return fromCircle(line_[vertex]);
@@ -143,7 +143,10 @@ void run(const Settings& settings) {
       if (hasValue(z)) output.writePoint(line[v], breaklinePointRecord(z, values.options));
     }
     output.write(GisKind::polyline, line,
-                 {{outside, 16, 3}, {0, 8, 3}, {values.width, 8, 3}, values.options});
+                 {{outside, 16, 3},
+                  {0, 8, 3},
+                  {values.width, 8, decimalsFor(values.width, 3)},
+                  values.options});
   }
   lines.checkFound();
   lines.close();

@@ -72,7 +72,7 @@ void checkFreeboard(Settings& settings, CommandLine& line) {
 
 void checkBufferDistance(Settings& settings, CommandLine& line) {
   printLine("\nCHECK - Buffer distance specified, use IDW interporation.");
-  if (!(*settings.bufferDistance > 0.001F))
+  if (!(*settings.bufferDistance > 0))
     failRunAtOnce("ERROR - Buffer distance can not be less than or equal to 0.");
   useIdw(settings, line);
 }

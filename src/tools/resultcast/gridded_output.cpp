@@ -112,7 +112,7 @@ class GriddedOutput : public ResultOutput {
   }
 
   void writeLayer(const MESH_RESULT_TYPE& result) {
-    if (!vectors_) vectors_.emplace(options_, mesh_.cellSize < 0.001 ? header_.dx : mesh_.cellSize);
+    if (!vectors_) vectors_.emplace(options_, mesh_.cellSize > 0 ? mesh_.cellSize : header_.dx);
     const GridCells cells = interpolated(result.values, result).values;
     GridCells yCells;
     if (result.isVector) yCells = interpolated(result.yValues, result).values;

@@ -178,7 +178,7 @@ void checkDatasetIds(CAST_OPTIONS& options) {
 void checkVectors(CAST_OPTIONS& options) {
   if (options.vectorOutput && !options.writesLayers())
     failRun("Error - Vector option requires -mif or -shp output type.");
-  if (options.shpOutput && options.vectorOutput && std::abs(options.tailFactor) < 0.00001F) {
+  if (options.shpOutput && options.vectorOutput && options.tailFactor == 0) {
     printLine(
         "\nCheck - Tail Thickness Factor not set for Arc Shape vectors, using 0.01 times arrow "
         "size.");

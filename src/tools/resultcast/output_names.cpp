@@ -18,7 +18,11 @@ std::string gridSizeSuffix(const CAST_OPTIONS& options) {
   if (!options.writesGrids() || options.suppressGridSize) return "";
   const double size = options.gridSize;
   if (size > 999) return "_g" + strFromIntPadded(std::llround(size), 5);
-  if (!(static_cast<float>(size) > 0.999F)) return "_g" + strFromDoubleDp(size, 2);
+  if (!(static_cast<float>(size) > 0.999F)) {  // "_g0.50", "_g0.0005"
+    std::string text = strFromDoubleDp(size, decimalsFor(size / 10, 2));
+    while (text.size() > 4 && text.ends_with('0')) text.pop_back();
+    return "_g" + text;
+  }
   if (!(std::fmod(size, 1.0) > 0.001)) return "_g" + strFromIntPadded(std::llround(size), 3);
   const std::int64_t hundredths = std::llround(size * 100);
   return joined("_g", strFromIntPadded(hundredths / 100, 3), ".",

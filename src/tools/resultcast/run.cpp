@@ -21,8 +21,6 @@
 namespace vortan::resultcast {
 namespace {
 
-constexpr double leastGridSize = 0.001;
-
 void findInputs(CAST_OPTIONS& options) {
   constexpr std::string_view warning = "WARNING - File * does not exist, try again";
   options.input = settleInput(
@@ -79,25 +77,25 @@ void askForGridSize(CAST_OPTIONS& options, std::string_view reason) {
        .console = joined("\n", reason, "  Enter spacing in metres -> "),
        .nobody = joined("ERROR - ", reason, " -grid5 makes it 5 m.")},
       &text);
-  if (!strReadDouble(text, options.gridSize) || options.gridSize < leastGridSize)
-    failRun("ERROR - The grid spacing must be at least 0.001.");
+  if (!strReadDouble(text, options.gridSize) || !(options.gridSize > 0))
+    failRun("ERROR - The grid spacing must be above 0.");
 }
 
 void checkGrid(CAST_OPTIONS& options) {
   if (!options.regularGrid) return;
   if (!options.ascOutput && !options.writesLayers())
     failRun("ERROR - -grid option must only be specified with -asc, -shp or -mif option");
-  if (options.gridSize < leastGridSize)
+  if (!(options.gridSize > 0))
     askForGridSize(options, "No grid spacing specified after -grid option.");
 }
 
 // Without a size the cells are half as long as those of the model, or a quarter when it writes
 // nine nodes for each.
 void settleGridSize(CAST_OPTIONS& options, const MESH_2DM_TYPE& mesh) {
-  if (!options.writesGrids() || options.gridSize >= leastGridSize) return;
+  if (!options.writesGrids() || options.gridSize > 0) return;
   options.gridSize =
       static_cast<double>(static_cast<float>(mesh.cellSize) / (mesh.highResolution ? 4.0F : 2.0F));
-  if (options.gridSize < leastGridSize)
+  if (!(options.gridSize > 0))
     askForGridSize(options, "No grid spacing specified for VORTAN FV -asc output.");
 }
 

@@ -29,9 +29,8 @@ std::string symbol(float speed, float angle, const std::optional<float>& largest
 VectorObjects::VectorObjects(const CAST_OPTIONS& options, double unitLength)
     : options_(options),
       scale_(static_cast<float>(static_cast<double>(options.scaleFactor) *
-                                (unitLength < 0.001 ? 1.0 : unitLength))),
+                                (unitLength > 0 ? unitLength : 1.0))),
       slant_(options.arrowSlant > 0 ? options.arrowSlant : usualSlant) {
-  if (scale_ < 1e-4F) scale_ = 1;
   if (!options.vectorOutput) return;
   printLine("\n\nUsing ", options.arrowSlant > 0 ? "user defined" : "default",
             " arrow head slant of ", strFromReal(slant_));

@@ -28,7 +28,7 @@ TEST(CellmorphCommandLine, EndsWithStatus1AndSaysWhy) {
       {{"-dif", "a.asc", "b", "c", "d"}, "ERROR - More than three files specified for -dif"},
       {{"-src", "-fe", "a.asc"}, "ERROR - The src switch is only used"},
       {{"-remap", "-fb-0.1"}, "ERROR - Freeboard can not be less than 0."},
-      {{"-remap", "-bd0.001"}, "ERROR - Buffer distance can not be less than or equal to 0."},
+      {{"-remap", "-bd0"}, "ERROR - Buffer distance can not be less than or equal to 0."},
       {{"-statrankx"}, "should be followed by \"All\" or integer rank instead: \"x\""},
       {{"-stat"}, "ERROR - Expecting  one of \"All\""},
       {{"-conv", "a.asc"}, "ERROR - a format must be specified"},

@@ -179,7 +179,7 @@ TEST_F(CellmorphRainfall, SaysWhatIsWrongInTheFile) {
   } cases[] = {
       {"", "ERROR - Rainfall Interpolation method not specified."},
       {"RF Interpolation Method == spline", "\n    Found: spline\n"},
-      {"RF Grid Cell Size == 0.0005", "ERROR - Invalud RF GRID CELL SIZE Option: 0.0005"},
+      {"RF Grid Cell Size == 0", "ERROR - Invalud RF GRID CELL SIZE Option: 0"},
       {"RF Grid Size == 1, 1", "ERROR - Unregonised RF GRID SIZE Option."},
       {"RF Grid Format == png", "ERROR - Unregonised RF GRID Format Option."},
       {"RF Grid Origin == 1", "rainfall control file: RF Grid Origin == 1\n"},

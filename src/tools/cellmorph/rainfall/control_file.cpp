@@ -38,7 +38,7 @@ const Choice* chosen(const std::pair<std::string_view, Choice> (&choices)[count]
 
 void readCellSize(S& settings, ControlLine& line) {
   if (!readOptionValue(line.value(), settings.cell_size)) return line.refuseValue();
-  if (!(settings.cell_size >= 0.001))
+  if (!(settings.cell_size > 0))
     failRun(joined("ERROR - Invalud RF GRID CELL SIZE Option: ", line.value()));
 }
 
@@ -175,8 +175,7 @@ void checkTimes(const std::vector<CURVE_TYPE>& hyetographs) {
 void settleSize(S& settings) {
   if (settings.rows >= 1 && settings.extent_x > 0)
     failRun("ERROR - Both \"Grid Size (X,Y) == \" and \"Grid Size (N,M) ==\" specified.");
-  constexpr double least = 0.001;
-  if (settings.extent_x >= least && settings.extent_y >= least && settings.cell_size > 0) {
+  if (settings.extent_x > 0 && settings.extent_y > 0 && settings.cell_size > 0) {
     printLine("\nDetermining rainfall grid size.");
     const auto cells = [&](double extent) {
       const double count = std::round(extent / settings.cell_size);

@@ -14,7 +14,7 @@ namespace {
 
 using Share = RainfallShares::Share;
 
-bool hasLimit(const RF_SETTINGS_TYPE& rain) { return rain.idw_max_distance > 0.001F; }
+bool hasLimit(const RF_SETTINGS_TYPE& rain) { return rain.idw_max_distance > 0; }
 
 // Each cell has as many shares as points may count.
 std::size_t settlePointCount(const RF_SETTINGS_TYPE& rain) {
@@ -92,7 +92,7 @@ void keepShares(RainfallShares& result, std::int64_t cells) {
 RainfallShares sharesByDistance(const RF_SETTINGS_TYPE& rain, const GridHeader& grid) {
   printLine("\nUsing rainfall IDW interpolation.");
   RainfallShares result{.perCell = settlePointCount(rain)};
-  if (rain.idw_max_distance < 0.001F)
+  if (!hasLimit(rain))
     printLine("Not using maximum distance.");
   else
     printLine("Maximum distance for IDW interpolation: ", strFromReal(rain.idw_max_distance));

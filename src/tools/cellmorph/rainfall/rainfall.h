@@ -37,7 +37,7 @@ struct RF_SETTINGS_TYPE {
   int grid_format = GRID_FORMAT_ASC;
   RainfallMethod method = RainfallMethod::none;
   int idw_max_points = 0;        // 0: all
-  float idw_max_distance = -99;  // up to 0.001: none
+  float idw_max_distance = -99;  // up to 0: none
   float idw_exponent = 2;
   int max_locations = 100;  // only shown: there is room for all
   int max_hyetograph_points = 100;

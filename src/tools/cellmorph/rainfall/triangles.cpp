@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "common/files/run.h"
+#include "common/geometry/lines.h"
 #include "common/geometry/measures.h"
 #include "common/geometry/triangle.h"
 #include "common/text/numbers.h"
@@ -17,8 +18,8 @@ namespace {
 
 using Corners = std::array<std::int32_t, 3>;  // numbers of rainfall points, from 0
 
-std::int32_t pointAtCorner(const std::vector<RF_POINT_TYPE>& points, Point corner) {
-  constexpr float snapped = 0.001F;
+std::int32_t pointAtCorner(const std::vector<RF_POINT_TYPE>& points, Point corner,
+                           double tolerance) {
   float shortest = std::numeric_limits<float>::infinity();
   std::size_t nearest = 0;
   for (std::size_t i = 0; i < points.size(); ++i) {
@@ -27,7 +28,7 @@ std::int32_t pointAtCorner(const std::vector<RF_POINT_TYPE>& points, Point corne
     shortest = distance;
     nearest = i;
   }
-  if (!(shortest < snapped)) failRun("ERROR - No point found snapped to triangle vertex");
+  if (!(shortest < tolerance)) failRun("ERROR - No point found snapped to triangle vertex");
   return static_cast<std::int32_t>(nearest);
 }
 
@@ -39,9 +40,10 @@ std::vector<Corners> rf_read_triangles(const RF_SETTINGS_TYPE& rain) {
     while (layer.next("R")) {
       if (layer.points().size() != cornersOfRing)
         failRun("ERROR - Polygon object is not a triangle.");
+      const double tolerance = toleranceFor(shortestStep(layer.points()), 0.001F);
       Corners& corners = triangles.emplace_back();
       for (std::size_t k = 0; k < corners.size(); ++k)
-        corners[k] = pointAtCorner(rain.points, layer.points()[k]);
+        corners[k] = pointAtCorner(rain.points, layer.points()[k], tolerance);
     }
     layer.close();
   }
