@@ -5,6 +5,7 @@
 
 #include "common/files/one_by_one.h"
 #include "common/files/run.h"
+#include "common/messages/messages.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "grid/layers.h"
@@ -102,6 +103,11 @@ void check_grids_match(const GridHeader& a, const GridHeader& b) {
   compare("cell size of input grids do not match. cell sizes = ", a.dx, b.dx, tolerance,
           strFromDouble);
   if (!match) failRun("ERROR - dimensions of grids do not match (see above for details).");
+  const double apart = std::abs(a.dx - b.dx) * static_cast<double>(std::max(a.columns, a.rows));
+  if (apart > 0.5 * a.dx)
+    msgWrite(
+        1, joined("WARNING - The cell sizes of the input grids are ", strFromDouble(a.dx), " and ",
+                  strFromDouble(b.dx), ". Their last cells lie ", strFromDouble(apart), " apart."));
 }
 
 }  // namespace vortan::cellmorph

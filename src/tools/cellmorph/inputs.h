@@ -49,7 +49,8 @@ void forEachInput(
 std::string numberedFile(std::string_view text, std::int64_t number, std::string_view name);
 void printMemory(const GridHeader& grid, std::string_view text);
 
-// Ends the run with a line for every difference.
+// Ends the run with a line for every difference. Cell sizes may differ by rounding; a WARNING says
+// so where that moves the last cells by more than half a cell.
 void check_grids_match(const GridHeader& a, const GridHeader& b);
 
 }  // namespace vortan::cellmorph
