@@ -21,7 +21,7 @@ GisRecord recordOf(const SectionAttributes& section, bool hasComments) {
   const int width = hasComments ? 8 : 10;
   GisRecord record = {section.Source, section.Type, section.Flags};
   for (const std::string& column : section.Columns) record.add(column);
-  record.add({section.Z_Increment, 10, 3});
+  record.add({section.Z_Increment, 10, decimalsFor(section.Z_Increment, 3)});
   record.add({section.Z_Maximum, width, 3});
   record.add({section.Skew, width, 3});
   if (hasComments) record.add(section.Comments);

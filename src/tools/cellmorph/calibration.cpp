@@ -171,10 +171,10 @@ std::vector<Comparison> compareAll(const std::vector<Observation>& observations,
   return results;
 }
 
-void addResults(GisRecord& record, const Comparison& result, bool withExtremes) {
+void addResults(GisRecord& record, const Comparison& result, int decimals, bool withExtremes) {
   record.add({result.modelled, 9, 3});
   record.add({result.difference, 9, 3});
-  record.add({result.distance, 9, 3});
+  record.add({result.distance, 9, decimals});
   if (!withExtremes) return;
   const auto& [lowest, highest] = result.extremes;
   record.add({lowest ? lowest->value : notFound, 9, 3});
@@ -182,12 +182,12 @@ void addResults(GisRecord& record, const Comparison& result, bool withExtremes) 
 }
 
 void writeSummary(const std::string& name, const std::vector<Observation>& observations,
-                  const std::vector<Comparison>& results, bool withExtremes) {
+                  const std::vector<Comparison>& results, int decimals, bool withExtremes) {
   OutputTable file(name, R"("Label","Observed","Modelled","Difference","Distance")",
                    withExtremes ? R"(,"Minimum","Maximum")" : "");
   for (std::size_t i = 0; i < results.size(); ++i) {
     GisRecord record{observations[i].label, {observations[i].value, 9, 3}};
-    addResults(record, results[i], withExtremes);
+    addResults(record, results[i], decimals, withExtremes);
     file->writeLine(recordLine(record));
   }
   file.close();
@@ -195,14 +195,15 @@ void writeSummary(const std::string& name, const std::vector<Observation>& obser
 
 // A line from each point to the cells that gave its values.
 void writeConnectors(const std::string& name, const std::vector<Observation>& observations,
-                     const std::vector<Comparison>& results) {
+                     const std::vector<Comparison>& results, int decimals) {
   FeatureWriter layer(name, "L",
                       {{"distance", GisFieldType::real}, {"cp_type", GisFieldType::character, 20}});
   layer.style("Pen (1,59,0)");
   for (std::size_t i = 0; i < results.size(); ++i) {
     const auto connect = [&](const std::optional<NearCell>& cell, std::string_view type) {
       if (cell)
-        layer.writeLine(cell->corner, observations[i].position, {{cell->distance, 9, 3}, type});
+        layer.writeLine(cell->corner, observations[i].position,
+                        {{cell->distance, 9, decimals}, type});
     };
     connect(results[i].closest, "Closest");
     connect(results[i].extremes.lowest, "Min");
@@ -235,18 +236,19 @@ void run(const Settings& settings) {
     msgWrite(1,
              "WARNING - No point has a value near it. Do they lie in the same place as the grid?");
 
+  const int decimals = decimalsFor(grid.dx, 3);  // of distances
   FeatureWriter points(names.results, "P", fields);
   for (std::size_t i = 0; i < results.size(); ++i) {
     const std::optional<float> difference = results[i].difference;
     if (!classes.empty()) points.style(difference ? symbolFor(classes, *difference) : "");
     GisRecord record{{observations[i].value, 9, 3}, observations[i].label};
-    addResults(record, results[i], withExtremes);
+    addResults(record, results[i], decimals, withExtremes);
     points.writePoint(observations[i].position, record);
   }
   points.close();
-  writeConnectors(names.connectors, observations, results);
+  writeConnectors(names.connectors, observations, results, decimals);
   printLine("\nWriting summary data to: ", names.summary);
-  writeSummary(names.summary, observations, results, withExtremes);
+  writeSummary(names.summary, observations, results, decimals, withExtremes);
 }
 
 }  // namespace

@@ -37,8 +37,9 @@ void write_asc_header(FileUnit& file, std::string_view name, const GridHeader& h
   const int decimals = static_cast<int>(size.size() - size.find('.')) - 1;
   writeHeaderLine(file, "ncols", header.columns);
   writeHeaderLine(file, "nrows", header.rows);
-  writeHeaderLine(file, "xllcorner", header.xll, 16, std::max(decimals, 3));
-  writeHeaderLine(file, "yllcorner", header.yll, 16, std::max(decimals, 3));
+  const int cornerDecimals = decimalsFor(header.dx, std::max(decimals, 3));
+  writeHeaderLine(file, "xllcorner", header.xll, 16, cornerDecimals);
+  writeHeaderLine(file, "yllcorner", header.yll, 16, cornerDecimals);
   writeHeaderLine(file, "cellsize", header.dx, 8, std::max(decimals, 2));
 }
 

@@ -27,6 +27,12 @@ struct Sample {
   Cell cell{};
 };
 
+struct ProfileLine {
+  std::string name;
+  std::vector<Point> vertices;
+  double step = shortestStep(vertices);  // says how many decimals chainages need
+};
+
 struct ProfilePoint {
   double chainage;
   Sample invert, left, right;
@@ -71,15 +77,15 @@ void warnOfDuplicates(std::span<const Point> line, const std::vector<double>& ch
 
 // ---- The check layer
 
-GisRecord checkRecord(float elevation, std::string_view type, std::string_view name,
+GisRecord checkRecord(float elevation, std::string_view type, const ProfileLine& line,
                       double chainage) {
-  return {{elevation, 9, 3}, type, name, {chainage, 12, 3}};
+  return {{elevation, 9, 3}, type, line.name, {chainage, 12, decimalsFor(line.step, 3)}};
 }
 
 void writeTransects(FeatureWriter& check, const Transect& across, const Search& search,
-                    std::string_view name, double chainage) {
+                    const ProfileLine& line, double chainage) {
   const auto write = [&](std::int64_t first, std::int64_t last, std::string_view type) {
-    check.writeLine(across.at(first), across.at(last), checkRecord(99999, type, name, chainage));
+    check.writeLine(across.at(first), across.at(last), checkRecord(99999, type, line, chainage));
   };
   write(search.invert.first, search.invert.last, "Invert");
   write(search.left.first, search.left.last, "Left Bank");
@@ -87,12 +93,12 @@ void writeTransects(FeatureWriter& check, const Transect& across, const Search& 
 }
 
 void writeSamples(FeatureWriter& check, const std::vector<ProfilePoint>& profile,
-                  std::string_view name) {
+                  const ProfileLine& line) {
   const auto write = [&](const Sample& sample, std::string_view type, double chainage,
                          std::string_view style) {
     if (!sample.position) return;
     check.style(style);
-    check.writePoint(*sample.position, checkRecord(sample.value, type, name, chainage));
+    check.writePoint(*sample.position, checkRecord(sample.value, type, line, chainage));
   };
   for (const ProfilePoint& p : profile)
     write(p.invert, "Invert", p.chainage, "    Symbol (37,255,12)");
@@ -128,10 +134,10 @@ std::string profileStem(const Settings& settings) {
   return DataName(givenLayerName(settings.outputName, lines)).stem;
 }
 
-void writeProfile(const std::string& name, const std::vector<ProfilePoint>& profile) {
+void writeProfile(const std::string& name, const std::vector<ProfilePoint>& profile, int decimals) {
   OutputTable file(name, R"("Chainage","Invert","Left Bank","Right Bank")");
   for (const ProfilePoint& p : profile)
-    file->writeLine(recordLine({{p.chainage, 12, 2},
+    file->writeLine(recordLine({{p.chainage, 12, decimals},
                                 {p.invert.value, 8, 3},
                                 {p.left.value, 8, 3},
                                 {p.right.value, 8, 3}}));
@@ -139,26 +145,26 @@ void writeProfile(const std::string& name, const std::vector<ProfilePoint>& prof
 }
 
 // What the grid has beside each vertex. The check layer, if there is one, shows where it was found.
-std::vector<ProfilePoint> profileAlong(const std::vector<Point>& line, std::string_view name,
-                                       const Grid& grid, const Search& search,
-                                       std::optional<FeatureWriter>& check) {
+std::vector<ProfilePoint> profileAlong(const ProfileLine& line, const Grid& grid,
+                                       const Search& search, std::optional<FeatureWriter>& check) {
   printLine("\nPre process line information...");
-  const std::vector<double> chainages = chainagesAlong(line);
-  const std::vector<Neighbours> neighbours = neighboursAlong(line);
-  warnOfDuplicates(line, chainages, name, grid.dx);
+  const std::vector<Point>& vertices = line.vertices;
+  const std::vector<double> chainages = chainagesAlong(vertices);
+  const std::vector<Neighbours> neighbours = neighboursAlong(vertices);
+  warnOfDuplicates(vertices, chainages, line.name, grid.dx);
   printLine("   Done.");
 
   printLine("\nExtracting elevations...");
   if (check) check->style("");
   std::vector<ProfilePoint> profile;
-  profile.reserve(line.size());
-  for (std::size_t v = 0; v < line.size(); ++v) {
-    const Transect across(line[v], neighbours[v].direction(), grid);
-    if (check) writeTransects(*check, across, search, name, chainages[v]);
+  profile.reserve(vertices.size());
+  for (std::size_t v = 0; v < vertices.size(); ++v) {
+    const Transect across(vertices[v], neighbours[v].direction(), grid);
+    if (check) writeTransects(*check, across, search, line, chainages[v]);
     profile.push_back(profilePoint(grid, across, search, chainages[v]));
   }
   if (std::ranges::none_of(profile, [](const auto& p) { return p.invert.position.has_value(); }))
-    msgWrite(1, joined("WARNING - No value lies along ", name,
+    msgWrite(1, joined("WARNING - No value lies along ", line.name,
                        ". Is it in the same place as the grid?"));
   return profile;
 }
@@ -185,14 +191,14 @@ void run(const Settings& settings) {
     const std::string name = lines.name();
     printLine("\nPolyline ", strFromInt(count), " with ", lines.vertexCount(), " nodes...");
     printLine("\nInserting vertices...");
-    const std::vector<Point> line =
-        withVerticesInserted<double>(lines.points(), settings.lpmd, count);
+    const ProfileLine line{name,
+                           withVerticesInserted<double>(lines.points(), settings.lpmd, count)};
     printLine("   Done.");
     printLine("\nAllocate memory for processing of LP line: ", name);
     printLine("   Done.");
-    const std::vector<ProfilePoint> profile = profileAlong(line, name, grid, search, check);
-    writeProfile(joined(stem, "_", asFileName(name), ".csv"), profile);
-    if (check) writeSamples(*check, profile, name);
+    const std::vector<ProfilePoint> profile = profileAlong(line, grid, search, check);
+    writeProfile(joined(stem, "_", asFileName(name), ".csv"), profile, decimalsFor(line.step, 2));
+    if (check) writeSamples(*check, profile, line);
     printLine("\nDeallocation of temporary memory.");
     printLine("   Done.");
   }

@@ -88,10 +88,11 @@ std::vector<std::int64_t> cellsBelow(const std::vector<float>& levels,
 void writeTable(const std::string& name, const std::vector<float>& levels,
                 const std::vector<std::int64_t>& cells, double cellSize) {
   printLine("Writing nodal-area data to: ", name);
+  const int decimals = decimalsFor(cellSize * cellSize, 3);
   OutputTable file(name, R"("Height","Area")");
   for (std::size_t i = 0; i < levels.size(); ++i)
     file->writeLine(recordLine(
-        {{levels[i], 8, 3}, {static_cast<double>(cells[i]) * cellSize * cellSize, 20, 3}}));
+        {{levels[i], 8, 3}, {static_cast<double>(cells[i]) * cellSize * cellSize, 20, decimals}}));
   file.close();
 }
 

@@ -1,9 +1,12 @@
 #include "tools/facetmill/tin.h"
 
 #include <algorithm>
+#include <limits>
+#include <utility>
 
 #include "common/files/rows.h"
 #include "common/files/run.h"
+#include "common/geometry/measures.h"
 #include "common/messages/messages.h"
 #include "common/text/free_format.h"
 #include "common/text/numbers.h"
@@ -11,6 +14,18 @@
 #include "host/console.h"
 
 namespace vortan::facetmill {
+namespace {
+
+double shortestSide(const TIN_MODEL& tin) {
+  double shortest = std::numeric_limits<double>::infinity();
+  for (const auto& [a, b, c] : tin.triangles)
+    for (const auto& [from, to] : {std::pair{a, b}, {b, c}, {c, a}})
+      if (const double side = segmentLength(tin.place(from), tin.place(to)); side > 0)
+        shortest = std::min(shortest, side);
+  return shortest;
+}
+
+}  // namespace
 
 Box TIN_MODEL::extent() const {
   Box box;
@@ -41,10 +56,11 @@ bool readTriangle(std::string_view row, Triangle& triangle) {
 
 void writePoints(FileUnit& out, const TIN_MODEL& tin) {
   printLine("\nWriting ", strFromInt(std::ssize(tin.points)), " points...");
+  const int decimals = decimalsFor(shortestSide(tin), 4);
   writeRows(out, tin.points.size(), [&](std::string& row, std::size_t i) {
     const TinPoint& point = tin.points[i];
-    appendFixed(row, point.x, 16, 4);
-    appendFixed(row, point.y, 16, 4);
+    appendFixed(row, point.x, 16, decimals);
+    appendFixed(row, point.y, 16, decimals);
     appendFixed(row, point.z, 12, 4);
   });
 }

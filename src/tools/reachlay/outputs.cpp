@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "common/files/paths.h"
+#include "common/geometry/lines.h"
 #include "common/gis/features.h"
 #include "common/model/sections.h"
 #include "common/text/numbers.h"
@@ -57,10 +58,13 @@ std::string writeTable(SectionTables& tables, const std::string& folder, const P
   const std::string plain = R"("X","Z")", withRoughness = R"("X","Z","N")";
   const SectionTable table =
       tables.claim(folder, asFileName(profile.section->name()), {plain, withRoughness});
+  std::vector<Point> line;
+  for (const ProfilePoint& point : points) line.push_back(point.place);
+  const int decimals = decimalsFor(shortestStep(line), 3);
   const bool hasRoughness = !profile.section->roughness.empty();
   writeSectionTable(table.file, hasRoughness ? withRoughness : plain, points.size(),
                     [&](std::string& row, std::size_t i) {
-                      appendFixed(row, points[i].chainage, 10, 3);
+                      appendFixed(row, points[i].chainage, 10, decimals);
                       appendFixed(row += ',', points[i].z, 8, 4);
                       if (hasRoughness) appendFixed(row += ',', points[i].n, 7, 4);
                     });

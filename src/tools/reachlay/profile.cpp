@@ -43,8 +43,7 @@ void addRoughness(std::vector<ProfilePoint>& points, const std::vector<Roughness
 }
 
 Point placeAt(const std::vector<ProfilePoint>& points, float chainage) {
-  constexpr float atStart = 0.0001F;
-  if (chainage - atStart <= 0) return points.front().place;
+  if (chainage <= 0) return points.front().place;
   const auto to = std::ranges::lower_bound(points, chainage, {}, &ProfilePoint::chainage);
   if (to == points.end()) return points.back().place;
   const auto from = std::prev(to);

@@ -34,6 +34,7 @@ struct ProfileLine {
   std::string name;
   std::vector<Point> points;
   std::vector<double> chainages;
+  double step;        // says how many decimals these need
   std::size_t first;  // of its vertices among those of all lines
 };
 
@@ -108,8 +109,8 @@ class Profiles : public ResultOutput {
     std::vector<Point> places;
     printLine("\nSearching for Lines and Polylines...\n");
     while (layer.next("L")) {
-      lines_.push_back(
-          {layer.text(0), layer.points(), chainagesAlong(layer.points()), places.size()});
+      lines_.push_back({layer.text(0), layer.points(), chainagesAlong(layer.points()),
+                        shortestStep(layer.points()), places.size()});
       places.insert(places.end(), layer.points().begin(), layer.points().end());
     }
     layer.checkFound("WARNING");
@@ -233,7 +234,8 @@ class Profiles : public ResultOutput {
         const double part = (chainage - start) / (end - start);
         const Point place{from.x + part * (to.x - from.x), from.y + part * (to.y - from.y)};
         markers.writeLine({place.x - across.x, place.y + across.y},
-                          {place.x + across.x, place.y - across.y}, {{chainage, 16, 3}});
+                          {place.x + across.x, place.y - across.y},
+                          {{chainage, 16, decimalsFor(line.step, 3)}});
       }
     }
   }
@@ -285,19 +287,20 @@ class Profiles : public ResultOutput {
     for (std::size_t i = 0; i < std::max(profile.size(), matches.size()); ++i) {
       row.clear();
       if (i < profile.size()) {
-        appendProfile(row, form, line.chainages[i], profile[i]);
+        appendProfile(row, form, line, i, profile[i]);
       } else {
         row.append(11, ',');
       }
-      if (i < matches.size()) appendMatch(row, matches[i]);
+      if (i < matches.size()) appendMatch(row, matches[i], decimalsFor(line.step, 1));
       file->writeLine(row);
     }
     file.close();
   }
 
-  static void appendProfile(std::string& row, const ProfileForm& form, double chainage,
-                            const ProfilePoint& p) {
-    appendFixed(row, chainage, form.chainageWidth, form.chainageDecimals);
+  static void appendProfile(std::string& row, const ProfileForm& form, const ProfileLine& line,
+                            std::size_t vertex, const ProfilePoint& p) {
+    appendFixed(row, line.chainages[vertex], form.chainageWidth,
+                decimalsFor(line.step, form.chainageDecimals));
     for (const std::optional<float>& value :
          {p.bed, p.levels[0], p.levels[1], p.levels[2], p.invert, p.obvert, p.ground, p.channel,
           p.greatest}) {
@@ -308,16 +311,16 @@ class Profiles : public ResultOutput {
     row += ",,";
   }
 
-  static void appendMatch(std::string& row, const Match& match) {
+  static void appendMatch(std::string& row, const Match& match, int ofLengths) {
     const std::optional<float>& observed = match.observation->value;
     const auto value = [](std::optional<float> number, int width, int decimals) {
       return GisValue(number, width, decimals);
     };
     const std::optional<float> difference =
         match.value && observed ? std::optional(*match.value - *observed) : std::nullopt;
-    row += recordLine({GisValue(match.chainage, 12, 1), value(observed, 12, 3),
+    row += recordLine({GisValue(match.chainage, 12, ofLengths), value(observed, 12, 3),
                        match.observation->label, value(match.value, 12, 3),
-                       value(difference, 10, 2), value(match.distance, 10, 1)});
+                       value(difference, 10, 2), value(match.distance, 10, ofLengths)});
   }
 
   const CAST_OPTIONS& options_;

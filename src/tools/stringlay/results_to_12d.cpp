@@ -3,6 +3,7 @@
 
 #include "common/files/rows.h"
 #include "common/files/run.h"
+#include "common/geometry/lines.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -40,12 +41,15 @@ std::vector<Result> readResults(FeatureReader& points, bool areVectors) {
 
 void writePlaces(FileUnit& out, const std::vector<Result>& results) {
   printLine("\nWriting coordinate data to .12da file...");
+  std::vector<Point> places;
+  for (const Result& result : results) places.push_back(result.place);
+  const int decimals = decimalsFor(shortestStep(places), 4);
   out.write(resultMark.substr(1));  // behind a line end
   out.write("  data_3d {\n");
   writeRows(out, results.size(), [&](std::string& row, std::size_t i) {
     row += "    ";
-    appendFixed(row, results[i].place.x, 20, 4);
-    appendFixed(row += ' ', results[i].place.y, 20, 4);
+    appendFixed(row, places[i].x, 20, decimals);
+    appendFixed(row += ' ', places[i].y, 20, decimals);
     appendFixed(row += ' ', results[i].value, 10, 4);
   });
   out.write("  }\n");

@@ -1,6 +1,7 @@
 #include "tools/stringlay/string_writer.h"
 
 #include "common/files/d12.h"
+#include "common/geometry/lines.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 
@@ -31,10 +32,11 @@ void StringWriter::write(std::string_view name, std::span<const Point> places,
   text_ += "\n  chainage  0";
   text_ += stringMark;
   text_ += "\n  data {\n";
+  const int decimals = decimalsFor(shortestStep(places), 5);
   for (std::size_t i = 0; i < places.size(); ++i) {
     text_ += "    ";
-    appendFixed(text_, places[i].x, 16, 5);
-    appendFixed(text_, places[i].y, 16, 5);
+    appendFixed(text_, places[i].x, 16, decimals);
+    appendFixed(text_, places[i].y, 16, decimals);
     if (!heights.empty()) appendFixed(text_, heights[i], 12, 4);
     text_ += '\n';
   }

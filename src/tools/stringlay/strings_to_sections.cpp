@@ -41,11 +41,12 @@ std::string writeTable(const D12Strings& strings, const D12_OBJECT_TYPE& string,
   heading += "\n\"X\",\"Z\"";
   const SectionTable table = tables.claim(pathFolder(strings.fileName), tableName(name), {heading});
   const std::vector<double> chainages = chainagesAlong(strings.placesOf(string));
+  const int decimals = decimalsFor(shortestStep(strings.placesOf(string)), 3);
   std::vector<std::size_t> rows;
   for (std::size_t i = 0; i < chainages.size(); ++i)
     if (strings.hasHeight(string.begin + i)) rows.push_back(i);
   writeSectionTable(table.file, heading, rows.size(), [&](std::string& row, std::size_t i) {
-    appendFixed(row, chainages[rows[i]], 12, 3);
+    appendFixed(row, chainages[rows[i]], 12, decimals);
     appendFixed(row += ',', strings.heights[string.begin + rows[i]], 10, 3);
   });
   return table.source;

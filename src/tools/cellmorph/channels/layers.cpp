@@ -31,8 +31,9 @@ FeatureWriter xs_nwk_template(const std::string& name, const NetworkOutput& outp
 void addBendiness(GisRecord& record, const std::vector<Point>& line) {
   const double length = chainagesAlong(line).back();
   const double shortest = segmentLength(line.front(), line.back());
-  record.add({length, 10, 3});
-  record.add({shortest, 10, 3});
+  const int decimals = decimalsFor(shortestStep(line), 3);
+  record.add({length, 10, decimals});
+  record.add({shortest, 10, decimals});
   if (shortest > 0) record.add({length / shortest, 10, 3});
 }
 
@@ -58,8 +59,9 @@ void nameTables(RiverLines& lines, const std::vector<std::string>& folders) {
     std::string name = section.attributes.Source;
     if (name.empty() && section.meeting()) {
       const Meeting& meeting = *section.meeting();
-      name = joined("csv\\", asFileName(lines.branches[meeting.branch].name), "_",
-                    strFromRealDp(meeting.chainage, 1));
+      const XS_BRANCH_TYPE& branch = lines.branches[meeting.branch];
+      name = joined("csv\\", asFileName(branch.name), "_",
+                    strFromRealDp(meeting.chainage, decimalsFor(shortestStep(branch.line), 1)));
     } else if (name.empty()) {
       areAllNamed = false;
       msgWrite(1, "ERROR - Cross-section must either have a source specified or cross a branch.",
