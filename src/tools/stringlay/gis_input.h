@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <functional>
 #include <span>
+#include <string_view>
 
 #include "common/gis/features.h"
 
@@ -19,18 +20,13 @@ constexpr std::size_t mostPoints = 1'000'000;  // of a layer of points
 // An attribute of a point. Ends the run where there is no number.
 double requiredNumber(const FeatureReader& points, std::size_t column);
 
-// Heights stand in the first column, and some numbers there mean that there is none.
-void checkHeightColumn(const FeatureReader& layer);
-bool isMissingHeight(double height);
-// Calls the work for each point that has a height. The letters as in FeatureReader::next: whatever
-// else they name is left to others.
-using UseHeight = std::function<void(Point place, double height)>;
-void forHeights(FeatureReader& points, std::string_view letters, const UseHeight& use);
-
-// Numbers that stand for a missing height.
-bool isMissingHeight(double height);
-void warnOfMissingHeights(const FeatureReader& points, std::int64_t count);
 // Heights are in the first column. Says so when another one is called Z.
 void checkHeightColumn(const FeatureReader& layer);
+// Some numbers there mean that there is none.
+bool isMissingHeight(double height);
+// Calls the work for each point that has a height. Objects of other kinds that the letters name, as
+// in FeatureReader::next, aren't passed over: somebody else reads them.
+using UseHeight = std::function<void(Point place, double height)>;
+void forHeights(FeatureReader& points, std::string_view letters, const UseHeight& use);
 
 }  // namespace vortan::stringlay
