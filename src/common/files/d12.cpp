@@ -40,11 +40,11 @@ std::string_view trimmed(std::string_view line) {
   return line;
 }
 
-// Most lines are rows of numbers. A look at all characters is faster than one that may stop.
+// Most lines are rows of numbers. A loop that doesn't stop looks at many characters at once.
 bool mayHoldBlocks(std::string_view line) {
-  bool may = false;
-  for (const char c : line) may |= (c == '/') | (c >= '{');
-  return may;
+  int found = 0;
+  for (const char c : line) found |= (c == '/') | (c >= '{');
+  return found != 0;
 }
 
 // "0x1.4p+5" is 40.
@@ -110,7 +110,10 @@ std::string_view D12Reader::value() const {
   return trimmed(line.substr(begin, opensBlock ? brace_ - begin : line.npos));
 }
 
-bool D12Reader::is(std::string_view word) const { return strEqualNoCase(keyword(), word); }
+bool D12Reader::is(std::string_view word) const {
+  const std::string_view here = keyword();
+  return here.size() == word.size() && strEqualNoCase(here, word);
+}
 
 bool d12ReadNumbers(std::string_view row, double null, std::span<double> values) {
   FreeFormatReader reader(row);

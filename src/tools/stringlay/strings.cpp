@@ -23,8 +23,9 @@ constexpr double missing = std::numeric_limits<double>::quiet_NaN();
 constexpr double unread = std::numeric_limits<double>::infinity();
 
 bool isAny(std::string_view word, std::initializer_list<std::string_view> words) {
-  return std::ranges::any_of(words,
-                             [&](std::string_view each) { return strEqualNoCase(word, each); });
+  return std::ranges::any_of(words, [&](std::string_view each) {
+    return each.size() == word.size() && strEqualNoCase(each, word);
+  });
 }
 
 bool isNeededFor(D12Use use, const D12_OBJECT_TYPE& block) {
