@@ -7,6 +7,7 @@
 #include "common/gis/backend.h"
 #include "common/gis/mi.h"
 #include "common/gis/mif.h"
+#include "common/gis/projection.h"
 #include "common/gis/record.h"
 #include "common/gis/stored_text.h"
 #include "common/messages/messages.h"
@@ -142,7 +143,9 @@ class MifOutput : public LayerOutput {
   explicit MifOutput(const std::string& name) : files_(openMifFiles(name, LayerMode::output)) {}
 
   void writeHeader(const GisHeader& header) override {
-    exact_ = header.exactCoordinates;
+    // Six decimals of a degree are 11 cm.
+    exact_ = header.exactCoordinates ||
+             strContainsNoCase(coordSysOf(header.projection), "Earth Projection 1,");
     fields_ = header.fields;
     GisHeader written = header;
     for (const GisField& field : fields_) {
