@@ -7,13 +7,15 @@
 namespace vortan {
 namespace {
 
+constexpr std::size_t few = 16;  // are looked at one by one
+
 using Axis = double Point::*;
 
 Axis other(Axis axis) { return axis == &Point::x ? &Point::y : &Point::x; }
 
 template <typename Entry>
 void sortHalves(std::span<Entry> entries, Axis axis) {
-  if (entries.size() < 2) return;
+  if (entries.size() <= few) return;
   const std::size_t middle = entries.size() / 2;
   std::ranges::nth_element(entries, entries.begin() + static_cast<std::ptrdiff_t>(middle), {},
                            [axis](const Entry& entry) { return entry.place.*axis; });
@@ -39,7 +41,10 @@ struct PlaceIndex::Search {
   }
 
   void lookIn(std::span<const Entry> entries, Axis axis) {
-    if (entries.empty()) return;
+    if (entries.size() <= few) {
+      for (const Entry& entry : entries) consider(entry);
+      return;
+    }
     const std::size_t middle = entries.size() / 2;
     consider(entries[middle]);
     const double behind = entries[middle].place.*axis - target.*axis;

@@ -27,7 +27,7 @@ class PlaceIndex {
   struct Search;
 
   // The entry in the middle parts the others by x, the one in the middle of each half by y, and so
-  // on.
+  // on, down to a few.
   std::vector<Entry> entries_;
 };
 
