@@ -24,5 +24,17 @@ TEST(CellWithNearestCorner, IsThatOfTheNodeOnWhichAPointLies) {
   }
 }
 
+TEST(CellWithNearestCorner, TakesTheNextCellFromItsCentreOnInDegrees) {
+  GridHeader grid;
+  grid.xll = grid.yll = 15.1234;
+  grid.dx = 5e-5;
+  for (std::int64_t cell = 0; cell < 1000; ++cell) {
+    const double centre = 15.1234 + (static_cast<double>(cell) + 0.5) * 5e-5;
+    const double edge = 15.1234 + static_cast<double>(cell) * 5e-5;
+    ASSERT_EQ(cellWithNearestCorner(grid, centre, centre).row, cell);
+    ASSERT_EQ(cellAround(grid, edge, edge).column, cell);
+  }
+}
+
 }  // namespace
 }  // namespace vortan

@@ -87,5 +87,23 @@ TEST(CellmorphExtremes, RefuseGridsThatDoNotMatch) {
   EXPECT_EQ(folder.names().size(), 2u);
 }
 
+TEST(CellmorphExtremes, TellOfCellSizesThatMoveTheLastCells) {
+  const TemporaryFolder folder;
+  std::string values;
+  for (int i = 0; i < 60; ++i) values += " 1";
+  const auto write = [&](const std::string& name, const std::string& cellSize) {
+    folder.write(name, "ncols 60\nnrows 1\nxllcorner 0\nyllcorner 0\ncellsize " + cellSize +
+                           "\nNODATA_value -999\n" + values + "\n");
+  };
+  write("a.asc", "0.5");
+  for (const auto& [cellSize, isTold] : {std::pair("0.502", false), {"0.505", true}}) {
+    write("b.asc", cellSize);
+    const ProgramResult result = runIn(folder, "cellmorph", {"-b", "-max", "a.asc", "b.asc"});
+    EXPECT_EQ(result.status, 0);
+    EXPECT_EQ(result.printed("WARNING - The cell sizes of the input grids are 0.5 and 0.505."),
+              isTold);
+  }
+}
+
 }  // namespace
 }  // namespace vortan::test

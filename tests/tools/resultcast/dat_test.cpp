@@ -97,6 +97,8 @@ TEST_F(ResultcastDat, NamesOutputs) {
   } cases[] = {
       {{"-asc", "-grid5", "-t1"}, "x_h_t1.0000_g005.asc"},
       {{"-asc", "-grid2.5", "-t1"}, "x_h_t1.0000_g002.50.asc"},
+      {{"-asc", "-grid0.5", "-t1"}, "x_h_t1.0000_g0.50.asc"},
+      {{"-asc", "-grid0.025", "-t1"}, "x_h_t1.0000_g0.025.asc"},
       {{"-asc", "-t1"}, "x_h_t1.0000_g005.asc"},
       {{"-asc", "-grid10", "-sgs", "-t100000.3"}, "xtime_exceed_0.30.asc"},
       {{"-asc", "-t1", "-out", "maps/flood.asc"}, "maps/flood.asc"},
