@@ -48,8 +48,11 @@ class Reader {
       else if (reader_.depth == 0 && strings_.objects.empty() && reader_.is("null"))
         readNullHeight();
     }
-    if (reader_.depth >= inString_) reportEnd();
+    const bool isCut = reader_.depth >= inString_;
+    endString(isCut);
     finishVertices();
+    // What is there is converted, but the run has failed.
+    if (isCut) msgWrite(1, joined("ERROR - A string doesn't end before ", file_.name(), " does."));
   }
 
  private:
@@ -65,32 +68,36 @@ class Reader {
   }
 
   void beginString() {
+    endString();
     inString_ = reader_.depth + 1;
     const std::string_view type = reader_.value();
     isSuper_ = isAny(type, {"super"});
     is2d_ = isAny(type, {"2d", "alignment"});
     is3d_ =
         isAny(type, {"3d", "4d", "drainage", "face", "interface", "pipe", "pipeline", "polyline"});
-    isPolyline_ = isClosed_ = isAny(type, {"polyline"});
-    height_ = missing;
+    isPolyline_ = isAny(type, {"polyline"});
     unreadable_.clear();
     hasBlock_ = false;
-    strings_.objects.push_back(
-        {.stringType = std::string(type), .dataLine = std::string(reader_.line)});
+    first_ = strings_.objects.size();
+    strings_.objects.push_back({.stringType = std::string(type),
+                                .dataLine = std::string(reader_.line),
+                                .z = missing,
+                                .isClosed = isPolyline_});
   }
 
   void readProperty() {
     const std::string_view value = reader_.value();
+    D12_OBJECT_TYPE& object = strings_.objects.back();
     bool isRead = true;
     if (reader_.is("name")) {
       isRead = !value.empty();
-      std::string& name = strings_.objects.back().name;
-      name = d12Text(value);
-      windowsLatin1ToUtf8(name);
+      object.name = d12Text(value);
+      windowsLatin1ToUtf8(object.name);
     } else if (reader_.is("z")) {
-      isRead = d12ReadNumbers(value, missing, {&height_, 1});
+      isRead = d12ReadNumbers(value, missing, {&object.z, 1});
     } else if (reader_.is("closed") && (isPolyline_ || use_ != D12Use::sections)) {
-      isClosed_ = !value.empty() && std::string_view("1YyTt").find(value.front()) != value.npos;
+      object.isClosed =
+          !value.empty() && std::string_view("1YyTt").find(value.front()) != value.npos;
     }
     if (!isRead) unreadable_ = reader_.line;
   }
@@ -113,29 +120,34 @@ class Reader {
     if (object.isNeeded) readVertices(object);
   }
 
-  // Only of strings that are converted, and of one that the file cuts off.
-  void checkProperties() const {
-    if (!unreadable_.empty()) failRun("ERROR - Reading data (d12ObjectType)", unreadable_);
+  // Properties may stand behind the blocks, too.
+  void endString(bool isCut = false) {
+    const auto blocks = std::span(strings_.objects).subspan(first_);
+    const bool isNeeded = std::ranges::any_of(blocks, &D12_OBJECT_TYPE::isNeeded);
+    if (!unreadable_.empty() && (isNeeded || isCut))
+      failRun("ERROR - Reading data (d12ObjectType)", unreadable_);
+    for (D12_OBJECT_TYPE& block : blocks) {
+      block.name = blocks.back().name;
+      block.z = blocks.back().z;
+      block.isClosed = blocks.back().isClosed;
+    }
   }
 
+  // The rows are read later, together with many others. The first one stands at the end again,
+  // where a closed string needs it.
   void readVertices(D12_OBJECT_TYPE& object) {
-    checkProperties();
-    const double height = object.isData3d || object.isHipData ? unread : height_;
-    std::string first;
-    // The row is read later, together with many others.
+    const double height = object.hasHeights() ? unread : missing;
     const auto add = [&](std::string_view row) {
       strings_.places.emplace_back();
       strings_.heights.push_back(height);
       rows_.add(row);
     };
+    firstRow_.clear();
     reader_.forRows([&](std::string_view row) {
-      if (isClosed_ && first.empty()) first = row;
+      if (firstRow_.empty()) firstRow_ = row;
       add(row);
     });
-    if (!first.empty()) {
-      add(first);
-      closed_.push_back(strings_.objects.size() - 1);
-    }
+    if (!firstRow_.empty()) add(firstRow_);
     object.end = strings_.places.size();
   }
 
@@ -152,18 +164,15 @@ class Reader {
   void finishVertices() {
     if (rows_.finish() < strings_.places.size())
       failRun("ERROR - Reading .12da file.  Erroneous line is:", rows_.badRow());
-    // Some strings come back to their first vertex by themselves.
     const UnsetVector<Point>& places = strings_.places;
-    for (const std::size_t closed : closed_) {
-      std::size_t& end = strings_.objects[closed].end;
-      if (places[end - 1] == places[end - 2]) --end;
+    for (D12_OBJECT_TYPE& object : strings_.objects) {
+      if (object.begin == object.end) continue;
+      // Some strings come back to their first vertex by themselves.
+      if (!object.isClosed || places[object.end - 1] == places[object.end - 2]) --object.end;
+      if (!object.hasHeights() && !nullHeights_.hold(object.z))
+        std::ranges::fill(
+            std::span(strings_.heights).subspan(object.begin, object.end - object.begin), object.z);
     }
-  }
-
-  // What is there is converted, but the run has failed.
-  void reportEnd() const {
-    checkProperties();
-    msgWrite(1, joined("ERROR - A string doesn't end before ", file_.name(), " does."));
   }
 
   FileUnit& file_;
@@ -173,11 +182,11 @@ class Reader {
   D12NullHeights nullHeights_;
 
   int inString_ = nowhere;  // the depth of what stands directly in the string
-  bool isSuper_ = false, is2d_ = false, is3d_ = false, isPolyline_ = false, isClosed_ = false;
-  double height_ = missing;
-  bool hasBlock_ = false;            // its first one was met
-  std::string unreadable_;           // a property
-  std::vector<std::size_t> closed_;  // objects whose last vertex repeats the first
+  bool isSuper_ = false, is2d_ = false, is3d_ = false, isPolyline_ = false;
+  std::size_t first_ = 0;   // of its blocks
+  bool hasBlock_ = false;   // that one was met
+  std::string unreadable_;  // a property
+  std::string firstRow_;    // of a block
 
   RowReader rows_{[this](std::size_t i, std::string_view row) { return readVertex(i, row); }};
 };

@@ -42,9 +42,12 @@ struct D12_OBJECT_TYPE {
   bool isData3d = false;   // heights of their own
   bool isHipData = false;  // the same: they are the corners between the curves of an alignment
   bool isNeeded = false;   // only then it has vertices
+  double z = 0;            // of the string, NaN where it has none
+  bool isClosed = false;   // its first vertex is also the last one
   std::size_t begin = 0, end = 0;
 
   bool hasLayout() const { return isData2d || isData3d || isHipData; }
+  bool hasHeights() const { return isData3d || isHipData; }  // one for each vertex
 };
 
 struct D12Strings {

@@ -74,6 +74,13 @@ TEST(Stringlay, ReadsStringsOfAllKinds) {
        {"-999|pipeline|LINESTRING (1 2,4 5,1 2)"},
        {"3|pipeline|POINT (4 5)", "-99999|pipeline|POINT (1 2)"},
        "1 string objects and ignored 0"},
+      // Properties behind the data.
+      {"string super {\n data_2d {\n1 2\n4 5\n4 8\n}\n data_3d {\n1 2 3\n4 5 null\n4 8 null\n}\n"
+       " closed true\n z 7\n}\n",
+       {"7|super|LINESTRING (1 2,4 5,4 8,1 2)", "-99999|super|LINESTRING (1 2,4 5,4 8,1 2)"},
+       {"7|super|POINT (1 2)", "7|super|POINT (4 5)", "7|super|POINT (4 8)", "7|super|POINT (1 2)",
+        "3|super|POINT (1 2)", "3|super|POINT (1 2)"},
+       "2 string objects and ignored 0"},
       // Curves without a radius: they aren't asked for.
       {"string alignment {\n hipdata {\n1 2\n4 5 6\n}\n}\nstring 3d {\n data {\n1 2 3\n}\n}\n",
        {},
