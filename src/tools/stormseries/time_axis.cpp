@@ -60,7 +60,7 @@ TimeAxis commonAxis(const std::vector<Times*>& all) {
 // the points of all fall on it but for the rounding to hundredths.
 std::optional<TimeAxis> evenAxis(const std::vector<Times*>& all, double found) {
   const Times& first = *all.front();
-  TimeAxis axis = {.start = first.front(), .decimals = 3};
+  TimeAxis axis = {.start = first.front()};
   axis.step = (first.back() - first.front()) / static_cast<double>(first.size() - 1);
   if (!(axis.step > 1.5 * found)) return {};
   for (const Times* times : all) axis.start = std::min(axis.start, times->front());
@@ -234,6 +234,8 @@ TimeAxis findTimeAxis(const std::vector<Series>& series, double knownStep) {
   }
   if (!(std::round(range / axis.step) <= mostSteps)) refuseRange();
   axis.rows = axis.rowNearest(axis.place(end)) + 1;
+  const auto isWhole = [](double parts) { return std::abs(parts - std::round(parts)) < 0.01; };
+  axis.decimals = isWhole(axis.step * 60) || isWhole(axis.step * 100) ? 2 : 3;
   if (const double gap = smallestGap(all) / axis.step;
       gap > 1 && gap < static_cast<double>(axis.rows))
     axis.gap = static_cast<std::int64_t>(std::round(gap));
