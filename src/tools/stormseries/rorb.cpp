@@ -78,12 +78,11 @@ std::string minutes(double value) {
 // Hours are printed with two decimals, which makes 4.8 minutes of a first step of 5.
 constexpr double printedTo = 0.6;  // minutes
 
-// The given time step puts the points in places of their own, whatever times are printed. A step of
-// another file shows by times that rounding doesn't explain.
-void useGivenStep(const HydrologyFile& file, SERIES_STORE& store) {
-  const double step = file.options.dtMinutes;
+// Puts the points in places of their own, whatever times are printed. False when these contradict
+// the step by more than their rounding.
+bool useStep(SERIES_STORE& store, double step) {
   const Times* last = nullptr;
-  bool isOther = false;
+  bool fits = true;
   store.timeStep = step;
   for (Series& one : store.series) {
     Times& times = *one.times;
@@ -93,20 +92,32 @@ void useGivenStep(const HydrologyFile& file, SERIES_STORE& store) {
     if (std::abs(first - times[0]) < printedTo / 2 + 0.001) times[0] = first;
     for (std::size_t i = 1; i < times.size(); ++i) {
       const double time = times[0] + static_cast<double>(i) * step;
-      isOther |= std::abs(time - times[i]) > printedTo + 0.001;
+      fits &= std::abs(time - times[i]) <= printedTo + 0.001;
       times[i] = time;
     }
   }
-  if (isOther)
-    printLine("\nWARNING - The times in ", file.name, " don't fit the given step of ",
-              minutes(step), " minutes. The step is used.");
+  return fits;
+}
+
+// Steps below the rounding, which print several times alike, show by the length of the table. 0
+// when no usual one does.
+double shortStep(const Times& times) {
+  const double steps = static_cast<double>(times.size() - 1);
+  for (const int seconds : {30, 20, 15, 10, 6, 5})
+    if (std::abs(times.back() - times.front() - steps * seconds / 60) <= printedTo)
+      return seconds / 60.;
+  return 0;
 }
 
 void restoreStep(SERIES_STORE& store) {
   if (store.series.empty() || store.series.front().times->size() < 2) return;
   const Times& times = *store.series.front().times;
   const std::string printed = minutes(times[1] - times[0]);
-  const double step = restoreRoundedTimes(store.series, printedTo);
+  double step = restoreRoundedTimes(store.series, printedTo);
+  if (step == 0 && std::ranges::adjacent_find(times) != times.end()) {
+    step = shortStep(times);
+    if (step > 0) useStep(store, step);
+  }
   const std::string used = minutes(step > 0 ? step : times[1] - times[0]);
   if (printed == used) return;
   printLine("WARNING: Timestep in output calculated as ", printed,
@@ -134,10 +145,12 @@ void readRorb(HydrologyFile& file, SERIES_STORE& store) {
     isWhole = readTableBelow(file, line, store);
   if (!isWhole || isCutOff(store.series)) store.shortcoming = "ends within its last table";
   printLine("...Finished Extracting Data");
-  if (file.options.dtMinutes > 0)
-    useGivenStep(file, store);
-  else
+  const double given = file.options.dtMinutes;
+  if (given <= 0)
     restoreStep(store);
+  else if (!useStep(store, given))
+    printLine("\nWARNING - The times in ", file.name, " don't fit the given step of ",
+              minutes(given), " minutes. The step is used.");
 }
 
 }  // namespace vortan::stormseries

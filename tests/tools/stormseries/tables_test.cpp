@@ -180,7 +180,7 @@ TEST(Rorb, LosesNoTable) {
 }
 
 TEST(Rorb, TakesAnUnusualStepOverTheWholeSeries) {
-  // Hours with two decimals for steps of 1 and 6 minutes; the second has no rounding to mend.
+  // Hours with two decimals for steps of 1, 6 and 0.5 minutes; the second has no rounding to mend.
   const struct {
     std::vector<std::string> hours;
     std::vector<std::string> arguments;
@@ -189,6 +189,7 @@ TEST(Rorb, TakesAnUnusualStepOverTheWholeSeries) {
   } cases[] = {
       {{"0.00", "0.02", "0.03", "0.05", "0.07", "0.08", "0.10"}, {}, "        6.00", true},
       {{"0.00", "0.10", "0.20", "0.30"}, {}, "       18.00", false},
+      {{"0.00", "0.01", "0.02", "0.02", "0.03", "0.04", "0.05"}, {}, "        3.00", true},
       {{"0.00", "0.08", "0.17"}, {"-dt7.5"}, "       15.00", true},
       {{"0.08", "0.17", "0.25"}, {"-dt5"}, "       15.00", false},
   };
