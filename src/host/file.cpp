@@ -146,6 +146,12 @@ std::size_t mostOpenFiles() {
   return setrlimit(RLIMIT_NOFILE, &more) == 0 ? more.rlim_cur : files.rlim_cur;
 }
 
+std::string fileIdentity(const std::string& name) {
+  struct stat status = {};
+  if (stat(name.c_str(), &status) != 0) return {};
+  return std::to_string(status.st_dev) + ":" + std::to_string(status.st_ino);
+}
+
 bool mayWrite(const std::string& name) { return access(name.c_str(), W_OK) == 0; }
 bool mayRead(const std::string& name) { return access(name.c_str(), R_OK) == 0; }
 

@@ -39,6 +39,8 @@ class File {
   int descriptor_ = -1;
 };
 
+// The same text for all names of one file, hard links too; "" when there is none.
+std::string fileIdentity(const std::string& name);
 bool mayWrite(const std::string& name);  // an existing file
 bool mayRead(const std::string& name);
 // How many files can be open at once. Raises it as far as the system lets this user do it.

@@ -25,6 +25,7 @@ struct Entry {
   FileUnit file;
   int kind = 0;             // of a tracked unit
   std::int64_t opened = 0;  // its number among the files that the run has opened; 0: closed
+  std::string place;        // that of all names that lead to the file
 };
 
 struct Units {
@@ -47,6 +48,11 @@ Units& units() {
 
 [[noreturn]] void bailOut(std::string_view reason) {
   failRun(joined(reason, "  Bailing out.  Please contact ", supportAddress));
+}
+
+void noteOpened(Entry& entry, bool isOpen) {
+  entry.opened = isOpen ? ++units().openedCount : 0;
+  entry.place = isOpen ? pathCanonical(entry.file.name()) : "";
 }
 
 // What a close leaves to say: the reason why the file isn't whole.
@@ -94,7 +100,7 @@ int openUnit(std::string_view name, bool forWriting) {
   for (std::size_t i = 0; i < units().entries.size(); ++i) {
     const Entry& entry = units().entries[i];
     if (!entry.opened || (forWriting && !entry.file.isOutput())) continue;
-    if (pathCanonical(entry.file.name()) == place) return units().unitOf(i);
+    if (entry.place == place) return units().unitOf(i);
   }
   return 0;
 }
@@ -112,7 +118,7 @@ bool ENTEX_OPEN_FREE_UNIT(int& unit, std::string_view mode, std::string_view nam
   std::string opened(name);
   ENTEX_OPEN(unit, opened, mode, "");
   entry->kind = kindOf(opened);
-  entry->opened = unit != 0 ? ++units().openedCount : 0;
+  noteOpened(*entry, unit != 0);
   return unit != 0;
 }
 
@@ -160,7 +166,7 @@ int namedUnit(int slot) { return units().unitOf(static_cast<std::size_t>(slot - 
 void openNamedUnit(int& unit, std::string& name, std::string_view mode, std::string_view label) {
   Entry& entry = *units().find(unit);
   ENTEX_OPEN(unit, name, mode, label);
-  entry.opened = unit != 0 ? ++units().openedCount : 0;
+  noteOpened(entry, unit != 0);
 }
 
 }  // namespace vortan

@@ -78,6 +78,18 @@ bool gpkgIsMarked(const SQLITE_DATABASE& connection) {
   return id == gpkgApplicationId || id == 0x47503130 || id == 0x47503131;  // "GP10", "GP11"
 }
 
+void GPKG_DATABASE_TYPE::setName(std::string fileName) {
+  fileName_ = std::move(fileName);
+  place_ = pathCanonical(fileName_);
+  identity_ = fileIdentity(fileName_);
+}
+
+bool GPKG_DATABASE_TYPE::isAt(std::string_view place, std::string_view identity) {
+  if (place == place_) return true;
+  if (identity_.empty()) identity_ = fileIdentity(fileName_);
+  return !identity.empty() && identity == identity_;
+}
+
 void GPKG_DATABASE_TYPE::beginReading() {
   if (connection_.isOpen()) return;
   SQLITEOPENWITHRETRY("Open SQLITE Database", [this] {
@@ -161,7 +173,7 @@ void GPKG_DATABASE_TYPE::takeName() {
   if (error) throw SqliteError{false, error.message(), {}};
   keepWhenInterrupted(hiddenName_);
   hiddenName_.clear();
-  fileName_ = name;
+  setName(name);
 
   if (!tables_.empty()) connection_.unlock();  // their queries may outlive the connection
   connection_ = {};
@@ -186,13 +198,9 @@ void GPKG_DATABASE_TYPE::giveUp() noexcept {
 
 std::shared_ptr<GPKG_DATABASE_TYPE> gpkgDatabase(const std::string& fileName) {
   std::erase_if(openDatabases, [](const auto& database) { return database.expired(); });
-  for (const auto& entry : openDatabases) {
-    const std::shared_ptr<GPKG_DATABASE_TYPE> database = entry.lock();
-    std::error_code error;
-    if (fs::equivalent(database->fileName(), fileName, error) ||
-        pathCanonical(database->fileName()) == pathCanonical(fileName))
-      return database;
-  }
+  const std::string place = pathCanonical(fileName), identity = fileIdentity(fileName);
+  for (const auto& entry : openDatabases)
+    if (auto database = entry.lock(); database->isAt(place, identity)) return database;
   auto database = std::make_shared<GPKG_DATABASE_TYPE>(fileName);
   openDatabases.push_back(database);
   return database;

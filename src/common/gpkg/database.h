@@ -33,12 +33,15 @@ struct GPKG_TABLE;
 // Every failure is thrown as SqliteError.
 class GPKG_DATABASE_TYPE {
  public:
-  explicit GPKG_DATABASE_TYPE(std::string fileName) : fileName_(std::move(fileName)) {}
+  explicit GPKG_DATABASE_TYPE(std::string fileName) { setName(std::move(fileName)); }
   ~GPKG_DATABASE_TYPE() { giveUp(); }
   GPKG_DATABASE_TYPE(const GPKG_DATABASE_TYPE&) = delete;
   GPKG_DATABASE_TYPE& operator=(const GPKG_DATABASE_TYPE&) = delete;
 
   const std::string& fileName() const { return fileName_; }
+  // Whether that is this file, by one of the two: its path is always known, its identity not before
+  // it exists.
+  bool isAt(std::string_view place, std::string_view identity);
   const SQLITE_DATABASE& connection() const { return connection_; }
 
   void beginReading();  // waits while another program holds the file
@@ -54,11 +57,12 @@ class GPKG_DATABASE_TYPE {
   const std::vector<const GPKG_TABLE*>& tables() const { return tables_; }  // in use
 
  private:
+  void setName(std::string fileName);
   bool create();
   void takeName();
   void keep();
 
-  std::string fileName_;
+  std::string fileName_, place_, identity_;
   std::string hiddenName_;  // of a new file until it is whole
   SQLITE_DATABASE connection_;
   std::vector<const GPKG_TABLE*> tables_;
