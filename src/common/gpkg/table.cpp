@@ -212,16 +212,26 @@ bool gpkgMayReplaceTable(const GPKG_TABLE& table) {
   return isFreeForOutput(table.reference().text(), ruleFor(table));
 }
 
-void gpkgReplaceTable(GPKG_TABLE& table) {
+std::vector<std::string> gpkgColumnNames(const GPKG_TABLE& table) {
+  SQLITE_STATEMENT rows(table.connection(), "SELECT name FROM pragma_table_info(?)");
+  rows.bind(1, table.name);
+  std::vector<std::string> names;
+  while (rows.step()) names.emplace_back(rows.text(0));
+  return names;
+}
+
+std::vector<std::string> gpkgReplaceTable(GPKG_TABLE& table) {
   gpkgStep("ERROR 0636 - selecting from gpkg_contents: ", table, [&] {
     table.name = DataName(claimOutputName(table.reference().text(), ruleFor(table))).layer;
   });
   if (isRead(*table.database, table.name))
     throw GpkgError(joined("ERROR 0636 - ", table.name,
                            " is being read and can't be replaced: ", table.database->fileName()));
-  gpkgStep("ERROR 0636 - Deleting Table ", table, [&] {
+  return gpkgStep("ERROR 0636 - Deleting Table ", table, [&] {
+    std::vector<std::string> columns = gpkgColumnNames(table);
     gpkgRemoveTable(table.connection(), table.name);
     checkInputs(*table.database);
+    return columns;
   });
 }
 

@@ -4,6 +4,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "common/files/data_name.h"
 #include "common/gis/layer.h"
@@ -46,8 +47,10 @@ std::unique_ptr<GPKG_TABLE> gpkgOpenTable(const DataName& name, std::string_view
 void gpkgCloseTable(GPKG_TABLE& table);
 
 // An output takes the place of an older table of its name, which is removed, or another name where
-// that one has to stay. The caller creates it then. Throws GpkgError.
-void gpkgReplaceTable(GPKG_TABLE& table);
+// that one has to stay. The caller creates it then. The result is what the older one had for
+// columns. Throws GpkgError.
+std::vector<std::string> gpkgReplaceTable(GPKG_TABLE& table);
+std::vector<std::string> gpkgColumnNames(const GPKG_TABLE& table);  // none: there is no such table
 // Whether it would keep its name.
 bool gpkgMayReplaceTable(const GPKG_TABLE& table);
 

@@ -4,6 +4,7 @@
 #include <bit>
 
 #include "common/files/output_file.h"
+#include "common/files/paths.h"
 #include "common/gis/backend.h"
 #include "common/gis/record.h"
 #include "common/gpkg/columns.h"
@@ -46,18 +47,21 @@ void FeatureTableWriter::writeHeader(const GisHeader& header) {
   projection_ = header.projection;
 }
 
-bool FeatureTableWriter::mayBeEmpty() const {
-  if (!gpkgMayReplaceTable(*table_)) return false;
-  SQLITE_STATEMENT rows(table_->connection(), "SELECT name FROM pragma_table_info(?)");
-  rows.bind(1, table_->name);
-  std::vector<std::string> older;
-  while (rows.step()) older.emplace_back(rows.text(0));
+bool FeatureTableWriter::hasColumns(const std::vector<std::string>& older) const {
   return older.empty() || std::ranges::equal(older, columns(), {}, {}, &SQLITE_COLUMN::name);
+}
+
+bool FeatureTableWriter::mayBeEmpty() const {
+  return gpkgMayReplaceTable(*table_) && hasColumns(gpkgColumnNames(*table_));
 }
 
 void FeatureTableWriter::make() {
   const SQLITE_DATABASE& connection = table_->connection();
-  gpkgReplaceTable(*table_);
+  if (!hasColumns(gpkgReplaceTable(*table_)))
+    msgWrite(
+        1, joined("WARNING - The layer \"", table_->name, "\" had other columns. It is replaced."),
+        joined("          To keep several layers in a file, name them: -out \"",
+               pathFileName(table_->database->fileName()), " >> roads\""));
   gpkgStep("ERROR 0636 - Creating Table ", *table_, [&] {
     declaration_ = sqliteCreateTable(table_->name, columns());
     connection.execute(declaration_);

@@ -37,6 +37,7 @@ class FeatureTableWriter {
 
  private:
   std::vector<SQLITE_COLUMN> columns() const;
+  bool hasColumns(const std::vector<std::string>& older) const;  // or there was no older table
   GpkgType tableType() const;
   void correctDeclaration();
   void buildIndex();
