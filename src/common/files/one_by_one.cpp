@@ -1,8 +1,8 @@
 #include "common/files/one_by_one.h"
 
+#include <algorithm>
 #include <filesystem>
 
-#include "common/files/claims.h"
 #include "common/files/paths.h"
 #include "common/files/run.h"
 #include "common/messages/messages.h"
@@ -10,6 +10,15 @@
 #include "host/console.h"
 
 namespace vortan {
+namespace {
+
+bool fits(std::string_view name, std::string_view pattern) {
+  const std::size_t star = pattern.find('*');
+  return name.size() >= pattern.size() && name.starts_with(pattern.substr(0, star)) &&
+         name.ends_with(pattern.substr(star + 1));
+}
+
+}  // namespace
 
 std::vector<std::string> OneByOne::findFiles(const std::string& name) {
   std::vector<std::string> files;
@@ -22,15 +31,25 @@ std::vector<std::string> OneByOne::findFiles(const std::string& name) {
 }
 
 std::vector<std::vector<std::string>> OneByOne::find(const std::vector<std::string>& patterns,
-                                                     const OutputNames& outputNames) {
+                                                     const OutputNames& outputNames,
+                                                     const KeepRule& keeps) {
   std::vector<std::vector<std::string>> groups;
   OwnNames own;
+  std::vector<std::string> ownPatterns;
   for (const std::string& pattern : patterns)
     for (const std::string& file : groups.emplace_back(findFiles(pattern)))
-      for (const std::string& output : outputNames(file)) own.add({output, ""});
+      for (const std::string& output : outputNames(file))
+        output.find('*') == output.npos ? own.add({output, ""}) : ownPatterns.push_back(output);
+  const auto isOwn = [&](const std::string& file) {
+    DataName plain(file, "");
+    takeOffEnding(plain.stem, "_#");
+    return own.hold({file, ""}) || std::ranges::any_of(ownPatterns, [&](std::string_view pattern) {
+             return fits(file, pattern) || fits(plain.file(), pattern);
+           });
+  };
   for (std::vector<std::string>& files : groups) {
     std::erase_if(files, [&](const std::string& file) {
-      if (!own.hold({file, ""})) return false;
+      if (!isOwn(file) || !keeps(file).empty()) return false;
       printLine("   Left out: ", file, ", as this run writes it.");
       return true;
     });

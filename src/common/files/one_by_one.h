@@ -14,16 +14,19 @@
 #include <string_view>
 #include <vector>
 
+#include "common/files/claims.h"
+
 namespace vortan {
 
 class OneByOne {
  public:
-  // The names of the outputs that an input has.
+  // The names of the outputs that an input has. "*" stands for what only the input itself tells.
   using OutputNames = std::function<std::vector<std::string>(const std::string& input)>;
   // The files that each name or pattern stands for. Where there is none, it is noted as missing.
-  // What the run makes of the others is left out: an earlier run has written it.
+  // What an earlier run has made of the others is left out: it has such a name, and the rule lets
+  // the run replace it.
   std::vector<std::vector<std::string>> find(const std::vector<std::string>& patterns,
-                                             const OutputNames& outputNames);
+                                             const OutputNames& outputNames, const KeepRule& keeps);
   // When the work fails, what it has opened is closed, its unfinished outputs are given up and the
   // input is noted with the reason.
   void convert(const std::string& input, const std::function<void()>& work);

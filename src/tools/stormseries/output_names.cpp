@@ -1,6 +1,7 @@
 #include "tools/stormseries/output_names.h"
 
 #include "common/files/claims.h"
+#include "common/files/open_file.h"
 #include "common/files/paths.h"
 #include "common/files/run.h"
 #include "host/console.h"
@@ -8,28 +9,26 @@
 namespace vortan::stormseries {
 namespace {
 
-// The outputs of a single storm without "_tot", "_loc" and extension.
-std::string outputStem(const SERIES_OPTIONS& options, const std::string& input) {
-  const bool isShort =
-      options.inputModel == InputModel::wbnm && options.output == OutputFormat::ts1;
-  return isShort ? pathStripExtension(input) : input;
+// The outputs of a storm without "_tot", "_loc" and extension.
+std::string outputStem(const SERIES_OPTIONS& options, const std::string& input,
+                       std::string_view event) {
+  const bool isWbnm = options.inputModel == InputModel::wbnm;
+  const std::string base = pathStripExtension(input);
+  if (options.multiEvent()) return joined(base, "_", event, isWbnm ? "min" : pathExtension(input));
+  return isWbnm && options.output == OutputFormat::ts1 ? base : input;
 }
 
 std::string outputStem(const HydrologyFile& file) {
-  const SERIES_OPTIONS& options = file.options;
-  const bool isWbnm = options.inputModel == InputModel::wbnm;
-  const std::string base = pathStripExtension(file.name);
-  if (!options.multiEvent()) return outputStem(options, file.name);
   std::string event(strTrim(file.eventNames[file.storm]));
   for (char& c : event)
     if (c == '/' || c == '\\' || c == ':') c = '_';
-  return joined(base, "_", event, isWbnm ? "min" : pathExtension(file.name));
+  return outputStem(file.options, file.name, event);
 }
 
 std::string nameOutput(const HydrologyFile& file, std::string_view kind, std::string_view suffix) {
   const SERIES_OPTIONS& options = file.options;
   const std::string_view extension = outputExtension(options);
-  std::string name = claimOutputName(joined(outputStem(file), suffix, extension));
+  std::string name = claimOutputName(joined(outputStem(file), suffix, extension), whyTableStays);
   const bool sayKind = options.output == OutputFormat::ts1 &&
                        (options.multiEvent() || options.inputModel == InputModel::wbnm);
   printLine("   ", strUpper(extension.substr(1)), " ",
@@ -40,14 +39,26 @@ std::string nameOutput(const HydrologyFile& file, std::string_view kind, std::st
 
 }  // namespace
 
+std::string whyTableStays(const std::string& name) {
+  static const KeepRule rule =
+      unlessItBegins({"! File created from: ", "! Zero flow added at ", "Time (hr)   ",
+                      "Time (min)  ", "\"Time_", "\"ID\",\"Q Peak\""});
+  return pathFileName(name) == logName ? "" : rule(name);
+}
+
 std::string peakTableName(const std::string& input) {
   return joined(pathStripExtension(input), "_peak_Q", pathExtension(input), ".csv");
 }
 
 std::vector<std::string> outputNamesOf(const SERIES_OPTIONS& options, const std::string& input) {
+  const auto table = [&](std::string_view suffix) {
+    return joined(outputStem(options, input, "*"), suffix, outputExtension(options));
+  };
   std::vector<std::string> names = {std::string(logName), peakTableName(input)};
-  for (const char* suffix : {"", "_tot", "_loc"})
-    names.push_back(joined(outputStem(options, input), suffix, outputExtension(options)));
+  if (options.inputModel == InputModel::wbnm)
+    names.insert(names.end(), {table("_tot"), table("_loc")});
+  else
+    names.push_back(table(""));
   return names;
 }
 

@@ -20,8 +20,10 @@ inline constexpr std::string_view logName = "stormseries.log";  // of the run
 // Names the outputs of the file's current storm and prints them.
 StormOutputs nameOutputs(const HydrologyFile& file);
 
-// What the run makes of an input, but for storms that are named in the file.
+// What the run makes of an input. "*" stands for the storms that are named in the file.
 std::vector<std::string> outputNamesOf(const SERIES_OPTIONS& options, const std::string& input);
+// A KeepRule: the program replaces its own tables, and its log.
+std::string whyTableStays(const std::string& name);
 std::string peakTableName(const std::string& input);
 
 std::string_view outputExtension(const SERIES_OPTIONS& options);  // ".ts1"

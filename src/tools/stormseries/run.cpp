@@ -116,7 +116,8 @@ void convertFile(Conversion& conversion, const std::string& name) {
 std::vector<std::vector<std::string>> findInputs(Conversion& conversion) {
   const SERIES_OPTIONS& options = conversion.options;
   const std::vector<std::vector<std::string>> groups = conversion.inputs.find(
-      options.inputs, [&](const std::string& input) { return outputNamesOf(options, input); });
+      options.inputs, [&](const std::string& input) { return outputNamesOf(options, input); },
+      whyTableStays);
   std::size_t count = 0;
   for (const auto& group : groups) count += group.size();
   printLine("Found ", strFromInt(static_cast<std::int64_t>(count)), " input files");

@@ -172,7 +172,7 @@ void writeStorm(const HydrologyFile& file, const StormOutputs& outputs, SERIES_S
 }
 
 void writePeaks(const HydrologyFile& file, const PeakTable& peaks) {
-  OutputText out(peakTableName(file.name));
+  OutputText out(peakTableName(file.name), whyTableStays);
   std::string header = "\"ID\",\"Q Peak\"";
   if (file.options.multiEvent()) {
     header = file.options.output == OutputFormat::csv ? "Time (hr)   " : "Time (min)  ";

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "common/files/open_file.h"
 #include "common/files/registry.h"
 #include "common/files/run.h"
 #include "common/files/session.h"
@@ -17,7 +18,8 @@ TEST(OneByOne, ConvertsWhatItCanAndNamesTheRest) {
     ENTEX_OPEN_FREE_UNIT(list, "O ", "list.txt");
     OneByOne inputs;
     const auto outputOf = [](const std::string& name) { return std::vector{name + ".out"}; };
-    for (const auto& group : inputs.find({"?.dat*", "none.dat", "."}, outputOf)) {
+    const KeepRule keeps = unlessItBegins({"a.dat"});
+    for (const auto& group : inputs.find({"?.dat*", "none.dat", "."}, outputOf, keeps)) {
       for (const std::string& name : group) {
         inputs.convert(name, [&] {
           int output = 0;

@@ -79,6 +79,35 @@ TEST(Stormseries, ConvertsWhatItCanAndNamesTheRest) {
   EXPECT_FALSE(folder.has("b.txt.ts1"));
 }
 
+// Only what begins as a result is one, whatever its name.
+TEST(Stormseries, ReadsAndKeepsFilesThatAreNamedAsResults) {
+  const std::vector<std::string> commands[] = {
+      {"flows", "flows.csv"}, {"flows*"}, {"flows"}, {"flows.csv", "flows", "stormseries.log"}};
+  for (const std::vector<std::string>& inputs : commands) {
+    TemporaryFolder folder;
+    folder.write("flows", "A\n1 2\n");
+    folder.write("flows.csv", "B\n7 8\n");
+    folder.write("stormseries.log", "older");
+    std::vector<std::string> arguments = {"-b", "-rows", "-csv"}, names;
+    arguments.insert(arguments.end(), inputs.begin(), inputs.end());
+    for (int repeated = 0; repeated < 3; ++repeated) {
+      const ProgramResult run = runIn(folder, "stormseries", arguments);
+      EXPECT_EQ(run.status, 0) << run.output;
+      if (repeated == 0) names = folder.names();
+      EXPECT_EQ(folder.names(), names);
+    }
+    EXPECT_EQ(folder.read("flows.csv"), "B\n7 8\n");
+    EXPECT_TRUE(folder.read("flows_2.csv").starts_with("Time (hr)   ,A\n"));
+    const bool isRead = inputs != std::vector<std::string>{"flows"};
+    EXPECT_EQ(folder.read("flows.csv.csv").starts_with("Time (hr)   ,B\n"), isRead);
+  }
+  TemporaryFolder folder;
+  folder.write("creek.ts1", "");
+  const ProgramResult run = runIn(folder, "stormseries", {"-b", "creek.ts1"});
+  EXPECT_EQ(run.status, 1);
+  EXPECT_TRUE(run.printed("  creek.ts1: no time series found")) << run.output;
+}
+
 TEST(Stormseries, EndsWithStatusZeroAlsoWhenItWaitsForEnter) {
   TemporaryFolder folder;
   std::filesystem::copy(exampleFile("creek_2h.q"), folder.path());

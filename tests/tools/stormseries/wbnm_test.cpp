@@ -104,6 +104,9 @@ TEST(Wbnm, WritesEachStormOfAFileSince2019) {
   EXPECT_EQ(folder.read("all_30min_tot.csv"), table("7"));
   EXPECT_EQ(folder.read("all_60_amin_tot.csv"), table("8"));
   EXPECT_EQ(folder.read("all_60_amin_tot_2.csv"), table("9")) << "two storms of one name";
+  const std::vector<std::string> names = folder.names();
+  EXPECT_EQ(runIn(folder, "stormseries", {"-b", "-mw", "-csv", "all*"}).status, 0);
+  EXPECT_EQ(folder.names(), names) << "its own tables are no inputs";
   folder.write("cut.out", text + "#####START_SIMULATION:: 90\n");
   const ProgramResult cut = runIn(folder, "stormseries", {"-b", "-mw", "-csv", "cut.out"});
   EXPECT_EQ(cut.status, 1);
