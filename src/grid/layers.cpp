@@ -241,6 +241,38 @@ bool gridHasLayer(const DataName& name) {
   return isThere;
 }
 
+bool gridIsCopyOf(const DataName& name, const DataName& other, double step) {
+  const auto open = [](const DataName& grid) {
+    const GridFormat* format = gridFormat(gridFormatFromName(grid));
+    if (!format || !format->openInput) throw GridError(unsupported(grid.format()));
+    return format->openInput(grid.file());
+  };
+  const auto isRounded = [step](float copy, float value) {
+    if (!hasValue(copy) || !hasValue(value)) return hasValue(copy) == hasValue(value);
+    if (step <= 0) return copy == value;
+    const double steps = copy / step, precision = 1e-6 + std::abs(steps) * 1e-7;
+    return std::abs(steps - std::round(steps)) <= precision &&
+           std::abs(steps - value / step) <= 0.5 + precision;
+  };
+  try {
+    const auto copy = open(name), original = open(other);
+    const GridHeader header = copy->readHeader({.name = name.layer});
+    requireSameCells(original->readHeader({.name = other.layer}), header, "");
+    const std::int64_t bandRows = gridBandRows(header, 2);
+    GridCells band, originalBand;
+    for (std::int64_t left = header.rows; left > 0; left -= bandRows) {
+      band.resize(static_cast<std::size_t>(std::min(bandRows, left) * header.columns));
+      originalBand.resize(band.size());
+      copy->readRows(band);
+      original->readRows(originalBand);
+      if (!std::ranges::equal(band, originalBand, isRounded)) return false;
+    }
+    return true;
+  } catch (const std::runtime_error&) {
+    return false;
+  }
+}
+
 int gridOpenLayer(const DataName& name, LayerMode mode, int format) {
   const bool isOutput = mode == LayerMode::output;
   DataName path = name;

@@ -78,22 +78,6 @@ DataName numbered(DataName output, int number) {
 
 std::string& lastPart(DataName& name) { return name.layer.empty() ? name.stem : name.layer; }
 
-// False when the name has another end. "#" stands for a number.
-bool takeOff(std::string& name, std::string_view ending) {
-  const std::size_t number = ending.find('#');
-  const std::string_view end = ending.substr(number == ending.npos ? 0 : number + 1);
-  if (!name.ends_with(end)) return false;
-  std::string rest = name.substr(0, name.size() - end.size());
-  if (number != ending.npos) {
-    const std::size_t digits = rest.find_last_not_of("0123456789") + 1;
-    if (digits == rest.size()) return false;
-    rest.resize(digits);
-    if (!takeOff(rest, ending.substr(0, number))) return false;
-  }
-  name = std::move(rest);
-  return true;
-}
-
 // "" when nothing speaks against the name.
 std::string whyItStays(const DataName& output, const std::string& place, const KeepRule& keeps) {
   const std::string name = textOf(output);
@@ -120,6 +104,13 @@ void noteInput(const DataName& name) {
 }
 
 bool isInput(std::string_view file) { return names.inputs.contains(placeOfFile(file)); }
+
+void forgetInput(const DataName& name) {
+  names.seenInputs.erase(mainFile(name.file()));
+  names.seenInputs.erase(name.text());
+  names.inputs.erase(placeOfFile(name.file()));
+  names.inputs.erase(name.place());
+}
 
 void noteTypedOutput(const DataName& name) {
   const bool isLayer = !name.layer.empty() && !name.isWholeFile;
@@ -164,6 +155,21 @@ bool isTypedByLayer(std::string_view file) {
 
 void forgetClaims() { names = {}; }
 
+bool takeOffEnding(std::string& name, std::string_view ending, std::string_view digits) {
+  const std::size_t number = ending.find('#');
+  const std::string_view end = ending.substr(number == ending.npos ? 0 : number + 1);
+  if (!name.ends_with(end)) return false;
+  std::string rest = name.substr(0, name.size() - end.size());
+  if (number != ending.npos) {
+    const std::size_t left = rest.find_last_not_of(digits) + 1;
+    if (left == rest.size()) return false;
+    rest.resize(left);
+    if (!takeOffEnding(rest, ending.substr(0, number))) return false;
+  }
+  name = std::move(rest);
+  return true;
+}
+
 void OwnNames::add(const DataName& name, bool isTyped) {
   (isTyped ? typed_ : madeUp_).insert(name.place());
 }
@@ -172,7 +178,7 @@ bool OwnNames::holdAsMade(const DataName& name, bool hasNumber) const {
   return std::ranges::any_of(endings_, [&](std::string_view ending) {
     DataName common = name;
     std::string& end = lastPart(common);
-    if (!takeOff(end, ending) || end.empty()) return false;
+    if (!takeOffEnding(end, ending) || end.empty()) return false;
     const std::string place = common.place();
     // What was typed gets no number.
     return madeUp_.contains(place) || (typed_.contains(place) && !(hasNumber && ending.empty()));
@@ -186,7 +192,7 @@ bool OwnNames::hold(const DataName& name, bool isTyped) const {
   // A netCDF file that gets a number keeps the names of its layers.
   const bool isFile = name.isWholeFile && name.format() == ".nc";
   if (isFile) plain = DataName(name.file(), "");
-  if (!takeOff(lastPart(plain), "_#")) return false;
+  if (!takeOffEnding(lastPart(plain), "_#")) return false;
   if (isFile) plain = plain.file();
   return holdAsMade(plain, true) && !findExactFile(plain.file()).empty();
 }

@@ -23,6 +23,7 @@ namespace vortan {
 // known before they are opened. What a program opens only to look at it is no input.
 void noteInput(const DataName& name);
 bool isInput(std::string_view file);
+void forgetInput(const DataName& name);  // an opener noted it, but it was only looked at
 // The name after -out, with the extension that it gets. "run.nc" is the whole file and
 // "run.nc >> wet" the layer, but a GeoPackage's name is never that of its layers.
 void noteTypedOutput(const DataName& name);
@@ -44,6 +45,11 @@ bool isFreeForOutput(std::string_view name, const KeepRule& keeps = {});
 bool isTypedByLayer(std::string_view file);
 
 void forgetClaims();  // a new run begins
+
+// Takes the ending off the name. "#" in it stands for a number of these digits. False when the name
+// has another end.
+bool takeOffEnding(std::string& name, std::string_view ending,
+                   std::string_view digits = "0123456789");
 
 // The names that a run gives to its outputs, before it claims them. What a wildcard finds of them
 // was written by an earlier run and is no input; so is what it wrote with a number behind a name

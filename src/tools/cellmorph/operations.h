@@ -17,6 +17,7 @@ struct GridNames {
   // whole name. Both are without extension. Neither: no grid has the common name alone.
   std::string_view suffix = {};
   std::string (*name)(const Settings& settings, const std::vector<DataName>& inputs) = nullptr;
+  std::string_view nameEndings = {};  // what these names end in, with blanks between
   // What stands behind the common name in those of further grids, with blanks between. "#" is a
   // number.
   std::string_view others = {};

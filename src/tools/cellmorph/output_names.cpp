@@ -1,7 +1,9 @@
 #include "tools/cellmorph/output_names.h"
 
 #include <algorithm>
+#include <cmath>
 
+#include "common/files/paths.h"
 #include "common/files/run.h"
 #include "common/text/text.h"
 #include "grid/layers.h"
@@ -13,11 +15,13 @@ using Names = std::vector<DataName>;
 
 namespace {
 
-// The first word of a list, which is taken out of it.
-std::string_view takeWord(std::string_view& list) {
-  const std::string_view word = list.substr(0, list.find(' '));
-  list.remove_prefix(std::min(list.size(), word.size() + 1));
-  return word;
+std::vector<std::string_view> wordsOf(std::string_view list) {
+  std::vector<std::string_view> words;
+  while (!list.empty()) {
+    words.push_back(list.substr(0, list.find(' ')));
+    list.remove_prefix(std::min(list.size(), words.back().size() + 1));
+  }
+  return words;
 }
 
 const GridNames& namesOf(const Settings& settings) { return *settings.operation->grids; }
@@ -49,18 +53,31 @@ DataName commonName(const Settings& settings, const Names& inputs, const GridFor
 // The same name in every file that holds grids of the run.
 Names outputsOf(const Settings& settings, const Names& inputs, const GridFormat& format) {
   const DataName output = commonName(settings, inputs, format);
-  std::string_view suffixes = namesOf(settings).fileSuffixes;
+  const std::string_view suffixes = namesOf(settings).fileSuffixes;
   if (!settings.outputName.empty() || suffixes.empty()) return {output};
   Names outputs;
-  while (!suffixes.empty()) outputs.push_back(output.inFile(takeWord(suffixes)));
+  for (const std::string_view suffix : wordsOf(suffixes)) outputs.push_back(output.inFile(suffix));
   return outputs;
 }
 
 // Behind the names that outputsOf gives.
 std::vector<std::string_view> endingsOf(const GridNames& names) {
-  std::vector<std::string_view> endings;
+  std::vector<std::string_view> endings = wordsOf(names.others);
   if (!names.suffix.empty() || names.name) endings.emplace_back();
-  for (std::string_view rest = names.others; !rest.empty();) endings.push_back(takeWord(rest));
+  return endings;
+}
+
+// Behind the names of any inputs. Of files with layers, that of the file counts.
+std::vector<std::string> endingsOfResults(const GridNames& names, bool areLayers) {
+  const auto commonEndings = areLayers && !names.fileSuffixes.empty() ? wordsOf(names.fileSuffixes)
+                             : names.name                             ? wordsOf(names.nameEndings)
+                                                                      : std::vector{names.suffix};
+  std::vector<std::string> endings;
+  for (const std::string_view common : commonEndings) {
+    if (!common.empty()) endings.emplace_back(common);
+    for (const std::string_view other : wordsOf(names.others))
+      endings.push_back(joined(common, other));
+  }
   return endings;
 }
 
@@ -71,8 +88,26 @@ void settleOutput(Settings& settings) {
   settings.output = outputsOf(settings, settings.inputs, *settings.outputFormat).front();
 }
 
+DataName resultOf(const Settings& settings, const Names& inputs) {
+  return outputsOf(settings, inputs, formatOf(settings, inputs)).front();
+}
+
+std::string endingOfResult(const Settings& settings, const DataName& found,
+                           const DataName& wildcard) {
+  std::string name = pathFileName(found.stem);
+  takeOffEnding(name, "_#");  // what has a number is a result, too
+  for (const std::string& ending : endingsOfResults(namesOf(settings), !found.layer.empty())) {
+    std::string rest = name;
+    if (takeOffEnding(rest, ending, "-.0123456789") &&
+        pathMatches(rest + found.extension, pathFileName(wildcard.file())))
+      return name.substr(rest.size());
+  }
+  return "";
+}
+
 OwnOutputs::OwnOutputs(const Settings& settings, const Names& inputs)
-    : names_(endingsOf(namesOf(settings))) {
+    : names_(endingsOf(namesOf(settings))),
+      mayBeInput_(settings.operation->inputs != Operation::two || inputs.size() < 3) {
   const bool isNamed = !settings.outputName.empty();
   const GridFormat& format = formatOf(settings, inputs);
   const auto add = [&](const Names& of) {
@@ -81,7 +116,7 @@ OwnOutputs::OwnOutputs(const Settings& settings, const Names& inputs)
       if (!output.layer.empty()) files_.add({output.file(), ""}, isNamed);
       if (isNamed) typed_ = output;
       if (namesOf(settings).areCopies && of.front().format() != format.extension())
-        copies_.insert(output.place());
+        copies_.emplace(output.place(), of.front());
     }
   };
   if (isNamed) {
@@ -95,8 +130,17 @@ OwnOutputs::OwnOutputs(const Settings& settings, const Names& inputs)
     for (const DataName& second : inputs) add({first, second});
 }
 
+bool OwnOutputs::holdAsCopy(const DataName& found, const Settings& settings) const {
+  auto source = copies_.find(found.place());
+  if (DataName plain = found; source == copies_.end() && takeOffEnding(plain.stem, "_#"))
+    source = copies_.find(plain.place());
+  const double step = found.format() == ".asc" ? std::pow(10, -settings.decimals) : 0;
+  return source != copies_.end() && gridIsCopyOf(found, source->second, step);
+}
+
 bool OwnOutputs::hold(const DataName& found, bool isTyped) const {
-  if (isTyped && !typed_.empty() && found == typed_) return false;  // a running maximum
+  // A running maximum.
+  if (isTyped && mayBeInput_ && !typed_.empty() && found == typed_) return false;
   if (names_.hold(found, isTyped)) return true;
   // A wildcard finds the file, which may hold further grids only.
   return !found.layer.empty() && files_.hold({found.file(), ""}) && !gridHasLayer(found);

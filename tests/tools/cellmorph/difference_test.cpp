@@ -56,6 +56,23 @@ TEST_F(CellmorphDifference, WritesUnderAThirdNameAndKeepsWhatStoodThere) {
   EXPECT_EQ(folder.read("x.asc.bak2"), "the next one");
 }
 
+// The first file of that name stays for good, then the last one that was replaced.
+TEST_F(CellmorphDifference, WritesUnderAThirdNameEveryNight) {
+  for (const std::string format : {"asc", "gpkg"}) {
+    const std::string third = "before_cd0.1." + format;
+    std::vector<std::string> versions;
+    for (const std::string level : {"1", "2", "3", "4"}) {
+      folder.write("before.asc", asciiGrid({level + " 1 1 1"}));
+      ASSERT_EQ(run({"-cd0.1", "after.asc", "before.asc", third}).status, 0);
+      EXPECT_EQ(cellsOf(folder.path(third)), (Cells{std::stof(level), 1, none, none}));
+      versions.push_back(folder.read(third));
+    }
+    EXPECT_EQ(folder.read(third + ".bak"), versions[0]);
+    EXPECT_EQ(folder.read(third + ".bak2"), versions[2]);
+    EXPECT_FALSE(folder.has(third + ".bak3"));
+  }
+}
+
 TEST_F(CellmorphDifference, TakesTwoGridsFromAWildcardButNotThree) {
   ASSERT_EQ(run({"-dif", "*.asc", "-out", "sub/diff"}).status, 0);
   EXPECT_EQ(cellsOf(folder.path("sub/diff.asc")), (Cells{1.5, none, none, none}));

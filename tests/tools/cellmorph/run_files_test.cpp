@@ -57,11 +57,13 @@ const Command commands[] = {
     {"Maximum", {"-max", "d*.asc", "-out", "dmax"}},
     {"MaximumNamedAfterItsInput", {"-max", "*.asc"}},
     {"MaximumOfTypedNames", {"-max", "%"}},
+    {"MaximumOfAllFiles", {"-max", "d*"}},
     {"Statistics", {"-statAll", "-statRankAll", "*.asc"}},
     {"StatisticsOfTypedNames", {"-statAll", "-statRank1", "%", "-out", "d.asc"}},
     {"Fuzzy", {"-fuzzy", "*.asc"}},
     {"Difference", {"-dif", "*.asc"}},
     {"DifferenceOfTypedNames", {"-dif", "%"}},
+    {"DifferenceOfTypedNamesIntoAName", {"-dif", "%", "-out", "diff.asc"}},
     {"CutOff", {"-cd0.2", "%"}},
     {"Conversion", {"-conv", "-asc", "*.asc"}},
     {"Remap", {"-remap", "-wl", "d_1h.asc", "-dem", "d_2h.asc", "*.asc"}},
@@ -71,6 +73,73 @@ const Command commands[] = {
 };
 INSTANTIATE_TEST_SUITE_P(All, RepeatedRuns, testing::ValuesIn(commands),
                          [](const auto& test) { return test.param.name; });
+
+// Last night's results are no storms, though the storm that they are named after is gone.
+TEST(InputGrids, LeaveOutResultsOfGridsThatAreGone) {
+  const std::vector<std::string> operations[] = {
+      {"-max"}, {"-min"}, {"-fuzzy"}, {"-statAll", "-statRank1"}, {"-cd0.1"}};
+  for (const std::string format : {"asc", "gpkg"}) {
+    for (const std::vector<std::string>& operation : operations) {
+      const auto runNight = [&](const TemporaryFolder& folder, const std::string& storms) {
+        for (const char storm : storms) {
+          const std::string name = std::string("d") + storm;
+          folder.write(name + ".asc", asciiGrid({std::string(1, storm) + " 1"}));
+          if (format == "asc") continue;
+          runIn(folder, "cellmorph", {"-b", "-conv", "-gpkg", name + ".asc"});
+          std::filesystem::remove(folder.path(name + ".asc"));
+        }
+        std::vector<std::string> arguments = {"-b", "*." + format};
+        arguments.insert(arguments.end(), operation.begin(), operation.end());
+        const ProgramResult result = runIn(folder, "cellmorph", arguments);
+        EXPECT_EQ(result.status, 0) << result.output;
+      };
+      const TemporaryFolder folder, fresh;
+      runNight(folder, "82");
+      std::filesystem::remove(folder.path("d2." + format));
+      runNight(folder, "3");
+      runNight(fresh, "83");
+      for (const std::string& name : fresh.names()) {
+        EXPECT_TRUE(folder.has(name)) << name;
+        if (name.ends_with(".gpkg")) continue;  // it holds the time
+        EXPECT_EQ(folder.read(name), fresh.read(name)) << name;
+      }
+    }
+  }
+}
+
+TEST(InputGrids, OfAWildcardMayBeResultsWhenItAsksForThem) {
+  const TemporaryFolder folder;
+  folder.write("a_Median_Val.asc", asciiGrid({"1 2"}));
+  folder.write("b_Median_Val.asc", asciiGrid({"2 1"}));
+  for (const std::string wildcard : {"*_Median_Val.asc", "*median*.asc"}) {
+    ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-statMax", wildcard}).status, 0) << wildcard;
+    EXPECT_EQ(rowsOf(folder.path("a_Median_Val_Max_Val.asc")), "2 2");
+  }
+  EXPECT_EQ(runIn(folder, "cellmorph", {"-b", "-statMax", "*.asc"}).status, 1);
+}
+
+// As a shell writes out "*". One of other cells is no copy, but the user's own.
+TEST(OutputGrids, OfAllFilesInAFolderKeepTheirNames) {
+  for (const bool hasOwn : {false, true}) {
+    const TemporaryFolder folder;
+    folder.write("d.asc", asciiGrid({"1 2"}));
+    ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-conv", "-tif", "d.asc"}).status, 0);
+    std::filesystem::remove(folder.path("d.asc"));
+    if (hasOwn) folder.write("d.asc", asciiGrid({"9"}));
+    for (const char* name : {"d.prj", "d.tif.aux.xml", "d.tif.ovr"}) folder.write(name, "");
+    std::vector<std::string> names;
+    for (int run = 0; run < 4; ++run) {
+      std::vector<std::string> arguments = folder.names();
+      arguments.insert(arguments.begin(), {"-b", "-conv", "-asc"});
+      const ProgramResult result = runIn(folder, "cellmorph", arguments);
+      EXPECT_EQ(result.status, 0) << result.output;
+      if (run == 0) names = folder.names();
+      EXPECT_EQ(folder.names(), names);
+    }
+    EXPECT_EQ(rowsOf(folder.path(hasOwn ? "d_2.asc" : "d.asc")), "1 2");
+    EXPECT_EQ(rowsOf(folder.path("d.asc")), hasOwn ? "9" : "1 2");
+  }
+}
 
 TEST(InputGrids, LeaveOutFilesOfLayersThatTheRunWrites) {
   const TemporaryFolder folder;
