@@ -42,11 +42,6 @@ std::string nameToCome(const std::string& stem, std::string_view ending) {
   return name;
 }
 
-std::string withBackslashes(std::string path) {
-  std::ranges::replace(path, '/', '\\');
-  return path;
-}
-
 }  // namespace
 
 std::vector<GisField> sectionFields(const SectionLayout& layout) {
@@ -73,15 +68,6 @@ void SectionLayer::write() const {
   layer.close();
 }
 
-SectionTable claimSectionTable(std::string_view folder, std::string_view name,
-                               std::vector<std::string_view> beginnings) {
-  const std::string source = withExtension(strTrim(name), ".csv");
-  SectionTable table;
-  table.file = claimOutputName(joined(folder, source), unlessItBegins(std::move(beginnings)));
-  table.source = withBackslashes(joined(pathFolder(source), pathFileName(table.file)));
-  return table;
-}
-
 SectionTables::SectionTables(const std::vector<std::string>& layers, std::string_view column)
     : layer_(layers.front()), column_(column) {
   for (const std::string& layer : layers)
@@ -92,7 +78,7 @@ SectionTables::SectionTables(const std::vector<std::string>& layers, std::string
 void SectionTables::readLayers(const std::string& folder) {
   for (const std::string_view pattern : {"*.mif", "*.shp"})
     for (const std::string& layer : expandWildcards(joined(folder, pattern))) {
-      if (ownLayers_.contains(placeOf(layer))) continue;
+      if (ownLayers_.contains(placeOf(layer)) || isInput(layer)) continue;
       for (const std::string& text : textsInColumn(layer, column_))
         for (int i = 1; i <= strCountFields(text, "|"); ++i)  // one of flows and one of areas
           others_.try_emplace(placeOf(pathResolve(folder, strTrim(strField(text, "|", i)))), layer);
@@ -110,21 +96,29 @@ SectionTable SectionTables::claim(std::string_view folder, std::string_view name
   for (std::string& heading : headings) heading += '\n';
   const KeepRule isSurveyed = unlessItBegins({headings.begin(), headings.end()});
   const KeepRule keeps = [&](const std::string& file) {
-    return isOfOthers(file) ? "belongs to another layer" : isSurveyed(file);
+    if (isOfOthers(file)) return std::string("belongs to another layer");
+    return headings.empty() ? "" : isSurveyed(file);
   };
-  const std::string wanted = joined(folder, withExtension(strTrim(name), ".csv"));
+  const std::string wanted =
+      pathNativeSeparators(joined(folder, withExtension(strTrim(name), ".csv")));
   SectionTable table = {.source = {}, .file = wanted};
   if (isOfOthers(wanted)) {
     int& number = numbers_.try_emplace(wanted, 1).first->second;
     do {
       table.file = joined(pathStripExtension(wanted), "_", strFromInt(++number), ".csv");
     } while (!isFreeForOutput(table.file, keeps));
-    numbered_.push_back(table.file);
+    if (!headings.empty()) numbered_.push_back(table.file);
     layerOfOthers_ = others_.at(placeOf(wanted));
   }
   table.file = claimOutputName(table.file, keeps);
-  table.source = withBackslashes(pathRelative(layer_, table.file));
+  table.source = sourceOf(table.file);
   return table;
+}
+
+std::string SectionTables::sourceOf(const std::string& table) const {
+  std::string source = pathRelative(layer_, table);
+  std::ranges::replace(source, '/', '\\');
+  return source;
 }
 
 void SectionTables::warnOfNumbered() const {

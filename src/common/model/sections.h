@@ -68,25 +68,24 @@ struct SectionTable {
   std::string source;  // as the layer names it: from its own folder, with "\" between names
   std::string file;
 };
-// The name may begin with folders, which are made when the table is written: names that come from
-// data go through asFileName first. Where its extension isn't .csv, that is added; "_2" as well
-// when this run has a table of that name, or when one begins otherwise: somebody has surveyed it.
-SectionTable claimSectionTable(std::string_view folder, std::string_view name,
-                               std::vector<std::string_view> beginnings);
 
-// The same for tables that are named after data. Two models may have the same names: a table that
-// the layer of another one names, beside this run's layers or beside the table, stays, and this
-// run's gets a number.
+// Names the tables. Two models may have the same names: a table that the layer of another one
+// names, beside this run's layers or beside the table, stays, and this run's gets a number.
 class SectionTables {
  public:
   // All layers that name such tables and that this program may write for its input, with any
-  // extension: what earlier runs have left of them doesn't count.
+  // extension: what earlier runs have left of them doesn't count. The first one will name these.
   explicit SectionTables(const std::vector<std::string>& layers,
                          std::string_view column = "Source");
 
-  // Headings: whole, of all tables that the program writes under such names.
+  // The name may begin with folders, which are made when the table is written: names that come from
+  // data go through asFileName first. Where its extension isn't .csv, that is added; "_2" as well
+  // when this run has a table of that name, or when one has another heading: somebody has surveyed
+  // it. Headings: whole, of all tables that the program writes under such names; none where an
+  // older table is to be used as it is.
   SectionTable claim(std::string_view folder, std::string_view name,
                      std::vector<std::string> headings);
+  std::string sourceOf(const std::string& table) const;
   void warnOfNumbered() const;  // in one WARNING; call it behind the last table
 
  private:

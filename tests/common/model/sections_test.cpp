@@ -12,6 +12,7 @@ namespace {
 TEST(SectionTables, KeepNamesOfTheirOwn) {
   const TemporaryFolder folder;
   forgetClaims();
+  SectionTables tables({folder.path("1d_xs_a.mif")});
   const struct {
     const char *name, *source, *file;
   } cases[] = {
@@ -22,7 +23,7 @@ TEST(SectionTables, KeepNamesOfTheirOwn) {
       {"csv/Main_12.3", "csv\\Main_12.3_2.csv", "csv/Main_12.3_2.csv"},
   };
   for (const auto& c : cases) {
-    const SectionTable table = claimSectionTable(folder.path(), c.name, {});
+    const SectionTable table = tables.claim(folder.path(), c.name, {});
     EXPECT_EQ(table.source, c.source);
     writeSectionTable(table.file, c.name, 2, [](std::string& row, std::size_t i) {
       appendFixed(row, static_cast<double>(i), 6, 1);

@@ -198,16 +198,16 @@ TEST_F(CellmorphChannels, LayersStandBesideTheirInputs) {
   convertLayer(folder.path("1d_cut_a.mif"), folder.path("1d_tab_s.gpkg"));
   convertLayer(folder.path("1d_cut_a.mif"), folder.path("1d_xs_a_L.shp"));
   const struct {
-    const char *input, *output, *layer;
+    std::string input, output, layer, table;
   } cases[] = {
-      {"rivers_L.shp", "1d_xsrivers_L.shp", ""},
-      {"1d_xs_a_L.shp", "1d_xs_a_2_L.shp", ""},  // no input is replaced
-      {"1d_tab_s.gpkg >> 1d_cut_a", "1d_tab_s.gpkg", "1d_xs_a_L"},
+      {"rivers_L.shp", "1d_xsrivers_L.shp", "", "XS.csv"},
+      {"1d_xs_a_L.shp", "1d_xs_a_2_L.shp", "", "XS_2.csv"},  // no input is replaced
+      {"1d_tab_s.gpkg >> 1d_cut_a", "1d_tab_s.gpkg", "1d_xs_a_L", "XS_3.csv"},
   };
   for (const auto& c : cases) {
     ASSERT_EQ(run({"-xs", c.input, "dem.asc"}).status, 0) << c.input;
     EXPECT_EQ(featuresOf(folder.path(c.output), c.layer),
-              (Lines{"XS.csv|XZ||||||||0|0|0|LINESTRING (120 220,120 240)"}));
+              Lines{c.table + "|XZ||||||||0|0|0|LINESTRING (120 220,120 240)"});
   }
 }
 
@@ -231,6 +231,44 @@ TEST_F(CellmorphChannels, TablesStayInTheFoldersOfTheirLayer) {
     std::ranges::replace(file, '\\', '/');
     EXPECT_TRUE(folder.has(file)) << file;
   }
+}
+
+// Both call their table csv/Creek_15.0.csv. The second model lies in a folder of its own, too.
+TEST_F(CellmorphChannels, TablesOfTwoModelsStayApart) {
+  const Lines cutLine = {"Line 120 220 120 240", "Line 120 230 120 250"};
+  const auto write = [&](const std::string& name, const std::string& line) {
+    writeMapInfoLayer(folder, name, cutLineColumns, {{line, R"("",0,"T","T","","",0)"}});
+  };
+  std::filesystem::create_directory(folder.path("new"));
+  write("1d_cut_a", cutLine[0]);
+  write("1d_cut_b", cutLine[1]);
+  write("new/1d_cut_b", cutLine[1]);
+  const auto convert = [&](const std::string& layer) {
+    return run({"-xs", layer + ".mif", "-branch", "1d_br_a.mif", "dem.asc"});
+  };
+  ASSERT_EQ(convert("1d_cut_a").status, 0);
+  const std::string first = folder.read("csv/Creek_15.0.csv");
+  for (int night = 0; night < 2; ++night) {
+    EXPECT_TRUE(
+        convert("1d_cut_b")
+            .printed("\nWARNING - 1d_xs_a.mif names tables of the same names, so they stay.\n"
+                     "          Writing in their place: csv/Creek_15.0_2.csv\n"));
+    ASSERT_EQ(convert("1d_cut_a").status, 0);
+  }
+  ASSERT_EQ(convert("new/1d_cut_b").status, 0);
+  EXPECT_EQ(folder.read("csv/Creek_15.0.csv"), first);
+  EXPECT_NE(folder.read("csv/Creek_15.0_2.csv"), first);
+  EXPECT_FALSE(folder.has("csv/Creek_15.0_3.csv"));
+  EXPECT_EQ(folder.read("new/csv/Creek_15.0.csv"), folder.read("csv/Creek_15.0_2.csv"));
+  EXPECT_TRUE(featuresOf(folder.path("new/1d_xs_b.mif")).at(0).starts_with("csv\\Creek_15.0.csv|"));
+
+  // Only the network is cut: each layer names the tables that are there.
+  const std::string network = "Read GIS Branch == 1d_br_a.mif\nRead GIS XS == ";
+  ASSERT_EQ(control(network + "1d_cut_b.mif").status, 0);
+  EXPECT_TRUE(featuresOf(folder.path("1d_xs_b.mif")).at(0).starts_with("csv\\Creek_15.0_2.csv|"));
+  ASSERT_EQ(control(network + "1d_xs_a.mif\nOutput XS == new/1d_xs_a.mif").status, 0);
+  EXPECT_TRUE(
+      featuresOf(folder.path("new/1d_xs_a.mif")).at(0).starts_with("..\\csv\\Creek_15.0.csv|"));
 }
 
 TEST_F(CellmorphChannels, ControlFilesSampleByTheMethodOfEachSection) {

@@ -47,7 +47,7 @@ struct XS_SECTION_TYPE {
 
   std::vector<Sample> samples;
   bool keepsTable = false;  // what an earlier run has written, as there are no samples
-  std::string tableFile;
+  std::string tableFile{};  // at first the one of the input, where its layer names tables
 };
 
 struct XS_BRANCH_TYPE {
@@ -113,9 +113,9 @@ void fillGaps(std::vector<XS_SECTION_TYPE>& sections, bool withMaterials);
 std::string networkLayerName(const std::string& branchLayer);
 std::string sectionLayerName(const std::string& sectionLayer);
 
-// Names the tables of the sections that are extracted, in the folder for their layer. Ends the run
-// when one has neither a name nor a branch.
-void nameTables(RiverLines& lines, const std::vector<std::string>& folders);
+// Names the tables of the sections that are extracted, beside the layers that will name them. Ends
+// the run when one has neither a name nor a branch.
+void nameTables(RiverLines& lines, const std::vector<std::string>& layers);
 void xs_write_csv(const std::vector<XS_SECTION_TYPE>& sections, bool withMaterials);
 
 // Layers of the sections and channels that come from one file.

@@ -175,10 +175,8 @@ void xs_write_sections_output(S& settings) {
     names = {settings.egc_output_xs_name};
     for (XS_SECTION_TYPE& section : lines.sections) section.file_index = 0;
   }
-  std::vector<std::string> folders;
-  for (const std::string& name : names) folders.push_back(pathFolder(DataName(name).stem));
   for (XS_SECTION_TYPE& section : lines.sections) section.keepsTable = section.samples.empty();
-  nameTables(lines, folders);
+  nameTables(lines, names);
   if (settings.egc_write_xs) {
     reportKeptTables(lines);
     for (XS_SECTION_TYPE& section : lines.sections)

@@ -70,9 +70,10 @@ void run(const Settings& settings) {
     if (withMaterials) section.attributes.Flags = "M";
     section.buffer_method.clear();  // always the nearest cell
   }
-  nameTables(lines, {""});
+  const std::string layer = sectionLayerName(settings.sectionLayer);
+  nameTables(lines, {layer});
   printLine("\nWriting 1d_xs file.\n");
-  xs_write_sections(sectionLayerName(settings.sectionLayer), lines.sections, 0);
+  xs_write_sections(layer, lines.sections, 0);
   printLine("\nFinished writing 1d_xs file.");
 
   xs_insert_vertices(lines.sections, static_cast<float>(lines.cellSize),

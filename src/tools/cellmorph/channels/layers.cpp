@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "common/files/data_name.h"
 #include "common/files/paths.h"
 #include "common/files/run.h"
 #include "common/geometry/lines.h"
@@ -50,12 +51,25 @@ std::vector<Point> lineOf(const XS_SECTION_TYPE& section) {
 
 }  // namespace
 
-void nameTables(RiverLines& lines, const std::vector<std::string>& folders) {
+void nameTables(RiverLines& lines, const std::vector<std::string>& layers) {
+  std::vector<SectionTables> tables;
+  std::vector<std::string> files;
+  for (const std::string& layer : layers) files.push_back(DataName(layer).file());
+  for (const std::string& file : files) {
+    std::vector<std::string> own = {file};
+    own.insert(own.end(), files.begin(), files.end());
+    tables.emplace_back(own);
+  }
   bool areAllNamed = true;
   std::int64_t number = 0;
   for (XS_SECTION_TYPE& section : lines.sections) {
     ++number;
     if (!section.extract) continue;
+    SectionTables& beside = tables[section.file_index];
+    if (section.keepsTable && !section.tableFile.empty()) {
+      section.attributes.Source = beside.sourceOf(section.tableFile);
+      continue;
+    }
     std::string name = section.attributes.Source;
     if (name.empty() && section.meeting()) {
       const Meeting& meeting = *section.meeting();
@@ -68,11 +82,14 @@ void nameTables(RiverLines& lines, const std::vector<std::string>& folders) {
                "    Cross-section number  = " + strFromInt(number));
       continue;
     }
-    const std::string_view beginning = section.keepsTable ? "" : R"("Chainage","Z")";
-    const SectionTable table = claimSectionTable(folders[section.file_index], name, {beginning});
+    std::vector<std::string> headings = {R"("Chainage","Z")", R"("Chainage","Z","Mat")"};
+    if (section.keepsTable) headings.clear();
+    const SectionTable table =
+        beside.claim(pathFolder(files[section.file_index]), name, std::move(headings));
     section.attributes.Source = table.source;
     section.tableFile = table.file;
   }
+  for (const SectionTables& each : tables) each.warnOfNumbered();
   if (!areAllNamed) failRun("ERRORs found - See above for further information.");
 }
 

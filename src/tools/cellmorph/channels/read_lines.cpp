@@ -71,7 +71,10 @@ void readCutLine(const LineReader& layer, XS_SECTION_TYPE& section) {
 void readTableRow(const LineReader& layer, const std::string& folder, XS_SECTION_TYPE& section) {
   SectionAttributes& attributes = section.attributes;
   const std::string source = layer.text(0);
-  if (!source.empty()) noteInput({joined(folder, source), ""});
+  if (!source.empty()) {
+    section.tableFile = pathResolve(folder, source);
+    noteInput({section.tableFile, ""});
+  }
   attributes.Source = asFileBelow(source);
   attributes.Flags = layer.text(2);
   for (std::size_t i = 0; i < attributes.Columns.size(); ++i)
