@@ -1,6 +1,7 @@
 #include "common/files/claims.h"
 
 #include <algorithm>
+#include <map>
 #include <set>
 
 #include "common/files/paths.h"
@@ -17,6 +18,7 @@ struct Names {
   std::set<std::string> inputs, outputs;
   std::set<std::string> typed;         // outputs
   std::set<std::string> typedByLayer;  // files whose layers were typed
+  std::map<std::string, int> numbers;  // the last one that was tried behind each name
 };
 Names names;
 
@@ -132,11 +134,13 @@ std::string claimOutputName(std::string_view name, const KeepRule& keeps) {
   const DataName wanted = outputOf(name);
   DataName free = wanted;
   std::string place = placeOf(free), reason;
-  for (int number = 2;; ++number) {
+  // Thousands of outputs may share a name: they needn't try each number again.
+  int& number = names.numbers.try_emplace(place, 1).first->second;
+  for (;;) {
     const std::string why = whyItStays(free, place, keeps);
     if (why.empty()) break;
     if (reason.empty()) reason = why;
-    free = numbered(wanted, number);
+    free = numbered(wanted, ++number);
     place = placeOf(free);
   }
   names.outputs.insert(std::move(place));
