@@ -296,6 +296,10 @@ void settleFiles(Settings& settings) {
   const std::optional<GridNames>& names = settings.operation->grids;
   if (!names) return;
   settleOutput(settings);
+  // "-max -out max.gpkg *.gpkg" replaces the last maximum in any format.
+  if (isNamed && settings.operation->inputs == Operation::any &&
+      settings.output.format() == ".gpkg")
+    settings.output.isWholeFile = false;
   if (isNamed) noteTypedOutput(settings.output);  // with its extension
   showOutput(settings, *names);
   checkOutput(settings);

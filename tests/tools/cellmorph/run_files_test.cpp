@@ -177,11 +177,14 @@ TEST(InputGrids, TakeTheirOwnNameAsOutput) {
   const TemporaryFolder folder;
   folder.write("total.asc", asciiGrid({"1 5"}));
   folder.write("new.asc", asciiGrid({"3 4"}));
-  ASSERT_EQ(runIn(folder, "cellmorph",
-                  {"-b", "-max", "-src", "total.asc", "new.asc", "-out", "total.asc"})
-                .status,
-            0);
-  EXPECT_EQ(rowsOf(folder.path("total.asc")), "3 5");
+  ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-conv", "-gpkg", "total.asc", "new.asc"}).status, 0);
+  for (const std::string extension : {".asc", ".gpkg"}) {
+    const std::string total = "total" + extension;
+    const ProgramResult result =
+        runIn(folder, "cellmorph", {"-b", "-max", "-src", total, "new" + extension, "-out", total});
+    ASSERT_EQ(result.status, 0) << result.output;
+    EXPECT_EQ(rowsOf(folder.path(total)), "3 5");
+  }
 }
 
 struct Names {
