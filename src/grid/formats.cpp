@@ -2,10 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
-#include <set>
 
 #include "common/files/paths.h"
 #include "common/text/text.h"
+#include "grid/netcdf/contents.h"
 
 namespace vortan {
 namespace {
@@ -55,14 +55,12 @@ void requireNoOtherLayers(const DataName& output,
                           const std::function<bool(const DataName& layer)>& isWritten) {
   const std::string file = findExactFile(output.file());
   if (output.isWholeFile || output.format() != ".nc" || file.empty()) return;
-  std::set<std::string> others;
-  for (const GridLayer& layer : openNcInput(file)->layers())
-    if (!isWritten({output.file(), layer.name})) others.insert(layer.name);
-  if (others.empty()) return;
-  std::string names;
-  for (const std::string& name : others) names += joined(names.empty() ? "" : ", ", name);
-  throw GridError(joined("ERROR - Other layers of ", file, " would be lost: ", names,
-                         "\n        Name another file, or the whole one: -out ", file));
+  const std::string others = ncListContents(file, [&](const std::string& layer) {
+    return isWritten({output.file(), layer});
+  });
+  if (!others.empty())
+    throw GridError(joined("ERROR - Other layers of ", file, " would be lost: ", others,
+                           "\n        Name another file, or the whole one: -out ", file));
 }
 
 std::span<const GridFormat> gridFormats() { return formats; }

@@ -118,7 +118,7 @@ void requireNcLayerName(std::string_view layer, std::string_view reference);
 void requireOwnHdr(const DataName& output);
 
 // A netCDF file is replaced as a whole. Where only a layer was typed, "run.nc >> wet", throws
-// GridError when the file holds layers other than those that are written.
+// GridError when the file holds anything but the layers that are written.
 void requireNoOtherLayers(const DataName& output,
                           const std::function<bool(const DataName& layer)>& isWritten);
 

@@ -319,7 +319,8 @@ void gridCloseLayer(int& id) {
   if (closed.format->projection == ProjectionForm::prjFile)
     writePrjFile(name, closed.header.projection);
   // What other programs have made of the older cells.
-  for (const char* ending : {".ovr", ".aux.xml", ".msk"}) removeOutdated(name + ending);
+  for (const std::string& file : files.names())
+    for (const char* ending : {".ovr", ".aux.xml", ".msk"}) removeOutdated(file + ending);
   files.takeNames();
 }
 

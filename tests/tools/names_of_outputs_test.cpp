@@ -201,6 +201,12 @@ void gridsBesideOthers(const TemporaryFolder& folder) {
   folder.write("a.hdr", "ENVI\n");
 }
 
+void netcdfFilesThatHoldMore(const TemporaryFolder& folder) {
+  for (const char* name : {"a.asc", "b.asc"}) folder.write(name, asciiGrid({"1 2"}));
+  ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-max", "a.asc", "-out", "a.nc"}).status, 0);
+  folder.write("b.nc", "");  // nobody can tell
+}
+
 void surveyedWeir(const TemporaryFolder& folder) {
   example("creek.12da")(folder);
   writeLines(folder, "Header");
@@ -273,6 +279,12 @@ const Command commands[] = {
      {"-b", "-conv", "-nc", "a.asc"},
      "",
      {"a_2.nc"}},
+    {"CopiesBesideNetcdfFilesThatHoldMore",
+     netcdfFilesThatHoldMore,
+     "cellmorph",
+     {"-b", "-conv", "-nc", "a.asc", "b.asc"},
+     "",
+     {"a_2.nc", "b_2.nc"}},
     {"CopyBesideTheHeaderOfAPhoto",
      gridsBesideOthers,
      "cellmorph",
@@ -370,6 +382,23 @@ TEST(NamesFromData, HoldNoZeroByte) {
   const ProgramResult run = runIn(folder, "drainlay", {"a.inp"});
   EXPECT_EQ(run.status, 0) << run.output;
   EXPECT_TRUE(folder.has("matrix_flow/_rain_Q.csv") && folder.has("matrix_flow/_rain_A.csv"));
+}
+
+TEST(NetcdfLayers, ReplaceNoSeriesOfTheirFile) {
+  const TemporaryFolder folder;
+  std::filesystem::copy(exampleFile("creek_TS.nc"), folder.path());
+  folder.write("a.asc", asciiGrid({"1"}));
+  folder.write("a.prj",
+               "GEOGCS[\"GCS_WGS_1984\",DATUM[\"D_WGS_1984\",SPHEROID[\"WGS_1984\",6378137.0,"
+               "298.257223563]],PRIMEM[\"Greenwich\",0.0],UNIT[\"Degree\",0.0174532925199433]]");
+  const auto convert = [&](const char* output) {
+    return runIn(folder, "cellmorph", {"-b", "-conv", "a.asc", "-out", output}).status;
+  };
+  const std::string before = folder.read("creek_TS.nc");
+  EXPECT_EQ(convert("creek_TS.nc >> wet"), 1);
+  EXPECT_EQ(folder.read("creek_TS.nc"), before);
+  // Its own projection and axes are no other layers.
+  for (int run = 1; run <= 2; ++run) EXPECT_EQ(convert("a.nc >> wet"), 0);
 }
 
 TEST(NetcdfLayers, ReplaceNoOthersOfTheirFile) {

@@ -170,6 +170,11 @@ const std::string& FileUnit::name() const {
 
 const std::string& FileUnit::writeName() const { return state_->output.writeName(); }
 
+void FileUnit::rename(std::string_view name) {
+  state_->output.rename(name);
+  state_->name = name;
+}
+
 const std::string& FileUnit::error() const {
   static const std::string none;
   return state_ ? state_->error : none;

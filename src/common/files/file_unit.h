@@ -33,6 +33,9 @@ class FileUnit {
   const std::string& name() const;
   // Where the bytes are until an output that replaces is closed: for libraries that write by name.
   const std::string& writeName() const;
+  // An output that replaces takes this name in the same folder instead, for those who learn only
+  // while they write which file they may replace.
+  void rename(std::string_view name);
   const std::string& error() const;
 
   // The next line without its line end (LF or CR LF); false at the end of the file. The text stays

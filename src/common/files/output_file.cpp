@@ -83,6 +83,12 @@ OutputFile& OutputFile::operator=(OutputFile&& other) noexcept {
 
 OutputFile::~OutputFile() { drop(); }
 
+void OutputFile::rename(std::string_view name) {
+  if (writeName_ == target_) return;
+  name_ = pathNativeSeparators(name);
+  target_ = behindLinks(name_);
+}
+
 void OutputFile::drop() {
   if (writeName_ == target_) return;
   const std::string& temporary = folder_.empty() ? writeName_ : folder_;
@@ -118,6 +124,12 @@ bool OutputFile::commit(std::string& reason) {
 
 OutputSet::OutputSet() : outer_(std::exchange(waitingSet, this)) {}
 OutputSet::~OutputSet() { waitingSet = outer_; }
+
+std::vector<std::string> OutputSet::names() const {
+  std::vector<std::string> names;
+  for (const OutputFile& file : files_) names.push_back(file.name());
+  return names;
+}
 
 void OutputSet::takeNames() {
   if (outer_) {

@@ -33,6 +33,8 @@ class OutputFile {
   const std::string& name() const { return name_; }            // the final name
   const std::string& writeName() const { return writeName_; }  // where to write until then
 
+  void rename(std::string_view name);  // to another one in the same folder
+
   // Call it after the file was closed without error. False, with the reason, on failure.
   bool commit(std::string& reason);
 
@@ -56,7 +58,8 @@ class OutputSet {
   OutputSet(const OutputSet&) = delete;
   OutputSet& operator=(const OutputSet&) = delete;
 
-  void takeNames();  // ends the run when it can't
+  std::vector<std::string> names() const;  // of the files that wait
+  void takeNames();                        // ends the run when it can't
 
  private:
   friend class OutputFile;

@@ -46,6 +46,11 @@ NetcdfFile::~NetcdfFile() {
 
 const std::string& NetcdfFile::writeName() const { return output_->writeName(); }
 
+void NetcdfFile::rename(const std::string& name) {
+  output_->rename(name);
+  name_ = name;
+}
+
 void NetcdfFile::close() {
   // Of a run that has failed nobody needs to hear more.
   if (!outputsAreGivenUp()) ncCall("nf90_close", nc_close, std::exchange(id_, 0));

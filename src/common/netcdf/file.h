@@ -46,6 +46,7 @@ class NetcdfFile {
   operator int() const { return id_; }
   const std::string& name() const { return name_; }
   const std::string& writeName() const;  // of a new file until it is closed
+  void rename(const std::string& name);  // of a new file, in the same folder
   void close();
 
   std::vector<NetcdfDimension> dimensions() const;

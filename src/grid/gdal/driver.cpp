@@ -104,6 +104,7 @@ class GdalWriter : public GridWriter {
     const std::string folder = pathFolder(file);
     if (!folder.empty() && !pathCreateFolder(folder, true, reason))
       throw GridError(joined("ERROR - Could not create folder: ", folder, "\n", reason));
+    requireOwnHdr(file);
     if (!isGpkg()) output_ = OutputFile::withSideFiles(claimOutputName(file));
   }
 
