@@ -126,9 +126,8 @@ bool readLevee(const SdfLines& lines, Levee& levee) {
   const std::string_view row = lines.text();
   const std::size_t position = row.find(',') + 1, elevation = row.find(',', position) + 1;
   if (position == 0 || elevation == 0) return false;
-  if (!readFree(row.substr(0, position - 1), levee.id) ||
-      !readMeasures(row.substr(position, elevation - 1 - position), levee.position))
-    return false;
+  readFree(row.substr(0, position - 1), levee.id);  // it may have none
+  if (!readMeasures(row.substr(position, elevation - 1 - position), levee.position)) return false;
   windowsLatin1ToUtf8(levee.id);
   if (strCountNumbers(row.substr(elevation)) > 0)
     return readMeasures(row.substr(elevation), levee.elevation);

@@ -164,7 +164,7 @@ TEST(Reachlay, TakesPositionsBesideAPointForThePoint) {
   TemporaryFolder folder;
   folder.write("a.sdf",
                "# RAS\n" + header +
-                   "1\nNVALUES:\n0,0.1\n0.6667,0.2\nLEVEE POSITIONS:\nL,0.16673,8\nR,0.83328,8\n"
+                   "1\nNVALUES:\n0,0.1\n0.6667,0.2\nLEVEE POSITIONS:\n ,0.16673,8\nR,0.83328,8\n"
                    "SURFACE LINE:\n0,0,3\n10,0,8\n20,0,2\n30,0,1\n40,0,2\n50,0,8\n60,0,3\nEND:\n");
   ASSERT_EQ(runIn(folder, "reachlay", {"a.sdf"}).status, 0);
   EXPECT_EQ(folder.read("C_R_1.csv"),
