@@ -1,5 +1,6 @@
 #include "tools/stringlay/breakline_points.h"
 
+#include <limits>
 #include <utility>
 
 namespace vortan::stringlay {
@@ -23,6 +24,13 @@ bool BreaklinePoints::d12MatchPoint(Point vertex, double reach, double& z) {
   points_[*found].isUsed = true;
   z = points_[*found].z;
   return true;
+}
+
+bool BreaklinePoints::isOnVertex(const BreaklinePoint& point) const {
+  if (point.isUsed) return true;
+  constexpr double samePlace = std::numeric_limits<double>::min();
+  const BreaklinePoint& first = points_[index_.nearest(point.place, samePlace).value()];
+  return first.isUsed && first.z == point.z;
 }
 
 }  // namespace vortan::stringlay

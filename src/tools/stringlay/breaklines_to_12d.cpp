@@ -138,7 +138,8 @@ void convert_gis_breaklines_to_12da(const std::string& pointsName, const std::st
   CheckLayer unsnapped(pointsName, "_unsnapped_points", "P",
                        "    Symbol (41,16711935,24,\"MapInfo Symbols\",16,0)");
   for (const BreaklinePoint& point : points.all())
-    if (!point.isUsed) unsnapped.write(GisKind::point, {&point.place, 1}, inFull(point.z, 12, 4));
+    if (!points.isOnVertex(point))
+      unsnapped.write(GisKind::point, {&point.place, 1}, inFull(point.z, 12, 4));
   unsnapped.close("WARNING - Found unsnapped points.");
   dangles.close("WARNING - Found dangling polylines.");
   strings.close();
