@@ -88,6 +88,14 @@ TEST_F(ResultcastProfiles, FollowLines) {
             std::string::npos)
       << pipe;
   EXPECT_EQ(featuresOf(folder.path("lines_x_h_2.5.mif"))[1], "8|LINESTRING (8.0 0.2,8.0 -0.2)");
+  // Somebody's own table stays, however often the command runs.
+  folder.write("lines_x_h_2.5_bend.csv", "Distance,Surveyed\n");
+  for (int night = 1; night <= 2; ++night)
+    ASSERT_EQ(run({"-lp", "lines.mif", "-t2.5", "x_h.dat"}).status, 0);
+  EXPECT_EQ(folder.read("lines_x_h_2.5_bend.csv"), "Distance,Surveyed\n");
+  EXPECT_TRUE(folder.read("lines_x_h_2.5_bend_2.csv").starts_with("\"Distance\",\"2D Bed\""));
+  EXPECT_FALSE(std::filesystem::exists(folder.path("lines_x_h_2.5_bend_3.csv")));
+
   EXPECT_EQ(run({"-lp", "lines.mif", "-lpmd0", "x_h.dat"}).status, 1);
   EXPECT_EQ(run({"-lp", "lines.mif", "-lpmd1e-6", "x_h.dat"}).status, 1);
 }
