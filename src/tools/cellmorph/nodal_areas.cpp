@@ -52,18 +52,20 @@ std::vector<float> elevationsInside(const Grid& grid, std::span<const Point> rin
 // From just above the lowest elevation to the first height above the highest one, in steps that
 // grow with the distance from the bottom.
 std::vector<float> heights(float lowest, float highest) {
-  std::vector<float> list{lowest + 0.001f, (std::floor((lowest + 0.002f) * 10) + 1) / 10};
+  // Sums in single precision would drift below elevations that a height equals.
+  double height = (std::floor((lowest + 0.002f) * 10) + 1) / 10.0;
+  std::vector<float> list{lowest + 0.001f, static_cast<float>(height)};
   struct Stage {
     int steps;
-    float step;
+    double step;
     bool endsAtWholeNumber;
   };
   constexpr std::size_t testedFrom = 13;  // heights before this one don't end the stage
-  constexpr Stage stages[] = {{20, 0.1f, true}, {20, 0.25f, false}, {20, 0.5f, false},
-                              {20, 1, false},   {10, 10, false},    {8, 100, false}};
+  constexpr Stage stages[] = {{20, 0.1, true}, {20, 0.25f, false}, {20, 0.5f, false},
+                              {20, 1, false},  {10, 10, false},    {8, 100, false}};
   for (const Stage& stage : stages) {
     for (int i = 0; i < stage.steps; ++i) {
-      list.push_back(list.back() + stage.step);
+      list.push_back(static_cast<float>(height += stage.step));
       const float rest = std::abs(std::fmod(list.back(), 1.0f));
       if (stage.endsAtWholeNumber && list.size() >= testedFrom && (rest < 0.001f || rest > 0.999f))
         break;

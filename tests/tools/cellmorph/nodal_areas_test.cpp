@@ -55,6 +55,19 @@ TEST_F(CellmorphNodalAreas, StepsGrowWithTheHeight) {
             "34.000 35.000 36.000 37.000 47.000 ");
 }
 
+TEST_F(CellmorphNodalAreas, CountElevationsThatEqualAHeight) {
+  folder.write("dem.asc", asciiGrid({"5 5 5 5 5 5", "5 5.8 5.7 5.6 5.5 5", "5 5.1 5.2 5.3 5.4 5",
+                                     "5 5 5 5 5 5", "5 5 5 5 5 5"}));
+  writeRegion("110 220, 150 220, 150 240, 110 240", "0");
+  ASSERT_EQ(run({"-na", "nodes.mif", "dem.asc"}).status, 0);
+  std::istringstream table(folder.read("tables/n 1.csv"));
+  std::string areas;
+  for (std::string line; std::getline(table, line);)
+    areas += line.substr(line.find_last_of(", ") + 1) + " ";
+  EXPECT_EQ(areas,
+            "\"Area\" 100.000 200.000 300.000 400.000 500.000 600.000 700.000 800.000 800.000 ");
+}
+
 TEST_F(CellmorphNodalAreas, RefuseWhatGivesNoTable) {
   const struct {
     const char *vertices, *lowest, *message;
