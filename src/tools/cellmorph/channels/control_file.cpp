@@ -2,7 +2,6 @@
 #include "common/control/commands.h"
 #include "common/files/file_unit.h"
 #include "common/files/output_file.h"
-#include "common/files/paths.h"
 #include "common/files/run.h"
 #include "common/gis/formats.h"
 #include "common/gis/spatial_database.h"
