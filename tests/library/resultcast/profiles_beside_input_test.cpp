@@ -42,6 +42,11 @@ TEST(ProfilesBesideInput, NameOutputsAfterTheirLayers) {
   calibration_and_long_profiles_mif({options, mesh}, result, "_fso");
   EXPECT_NE(folder.read("lines_reach_fso.csv").find(",2,,2,2,,"), std::string::npos)
       << folder.read("lines_reach_fso.csv");
+
+  // In degrees.
+  writeMapInfoLayer(folder, "lines", {"Name Char(20)"}, {{"Line 1 1 1.0004 1", "\"reach\""}});
+  calibration_and_long_profiles_mif({options, mesh}, result, "_deg");
+  EXPECT_EQ(featuresOf(folder.path("lines_deg_lp.mif"))[1], "0.0004|POINT (1.0004 1.0)");
 }
 
 }  // namespace
