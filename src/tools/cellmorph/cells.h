@@ -11,6 +11,11 @@
 
 namespace vortan::cellmorph {
 
+// How many cells long a distance is. Rounding of either takes no whole one away.
+inline double cellsTo(double distance, const GridHeader& grid) {
+  return distance / grid.dx * (1 + 1e-6);
+}
+
 // Calls work(row) for every row of a grid.
 template <typename Work>
 void forRows(const GridHeader& grid, Work work) {

@@ -8,6 +8,7 @@
 #include "common/geometry/lines.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
+#include "tools/cellmorph/cells.h"
 
 namespace vortan::cellmorph {
 
@@ -75,8 +76,8 @@ Samples Transect::within(const GridHeader& grid, Samples samples) const {
 }
 
 std::int64_t samplesTo(float distance, const GridHeader& grid) {
-  const float count = distance / static_cast<float>(grid.dx) + 1;
-  return static_cast<std::int64_t>(std::max(-1.0f, std::min(1e15f, count)));  // for NaN as well
+  const double count = cellsTo(distance, grid) + 1;
+  return static_cast<std::int64_t>(std::max(-1.0, std::min(1e15, count)));  // for NaN as well
 }
 
 }  // namespace vortan::cellmorph

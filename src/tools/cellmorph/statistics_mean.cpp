@@ -100,7 +100,7 @@ void MeanFinder::extendTo(std::size_t cell, const Statistic& mean,
 void MeanFinder::finish(Statistic& mean) {
   if (isPartlyWet_.empty()) return;
   printLine("\nExtending mean grid extent outward");
-  const double cells = static_cast<double>(*settings_.bufferDistance) / header_.dx;
+  const double cells = cellsTo(*settings_.bufferDistance, header_);
   const auto sweeps = static_cast<std::int64_t>(std::min(cells, 1e15)) + 1;
   printLine("\nMaximum number of iterations: ", strFromInt(sweeps));
 

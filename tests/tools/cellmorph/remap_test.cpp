@@ -11,10 +11,10 @@ namespace {
 
 using namespace cellmorph;
 
-// Cells half as wide as those of asciiGrid, from the same corner.
-std::string ground(const std::vector<std::string>& rows) {
+// Cells of another width than those of asciiGrid, from the same corner.
+std::string ground(const std::vector<std::string>& rows, const std::string& cellSize = "5") {
   std::string text = asciiGrid(rows, "-9999");
-  return text.replace(text.find("cellsize 10"), 11, "cellsize 5");
+  return text.replace(text.find("cellsize 10"), 11, "cellsize " + cellSize);
 }
 
 class Remap : public GridCases {};
@@ -28,6 +28,8 @@ TEST_P(Remap, Gives) {
   folder.write("pond_max.asc", asciiGrid({"1 1 -999"}));
   folder.write("wall.asc", ground({"0 0 0 9 0 0", "0 0 12 0 0 0"}));
   folder.write("hole.asc", ground({"0 0 -9999 0 0 0"}));
+  folder.write("channel.asc", ground({"5 -9999 -9999 -9999 -9999"}, "0.3"));
+  folder.write("bed.asc", ground({"0 0 0 0 0"}, "0.3"));
   folder.write("plain.asc", asciiGrid({"0 0 0", "0 0 0"}));
   check();
 }
@@ -61,6 +63,10 @@ const GridCase cases[] = {
      {"-bd10", "-remap", "-wl", "pond.asc", "-dem", "wall.asc"},
      "pond_remap_h.asc",
      "10 10 10 10 - -|10 10 - 10 - -"},
+    {"WaterWithinABufferOfWholeCells",
+     {"-remap", "-bd0.9", "-wl", "channel.asc", "-dem", "bed.asc"},
+     "channel_remap_h.asc",
+     "5 5 5 5 -"},
     {"WaterWithinTheExtent",
      {"-fb0.5", "-remap", "-wl", "pond.asc", "-dem", "wall.asc", "-ext", "pond_max.asc"},
      "pond_remap_h.asc",

@@ -15,9 +15,8 @@ namespace {
 // How many columns apart cells may be, by how many rows apart they are. The last entry is -1: they
 // are too far apart in any column.
 std::vector<std::int64_t> reachOf(const GridHeader& grid, float distance) {
-  const auto isWithin = [&](std::int64_t rows, std::int64_t columns) {
-    const auto dy = static_cast<float>(rows), dx = static_cast<float>(columns);
-    return distance >= std::sqrt(dx * dx + dy * dy) * static_cast<float>(grid.dx);
+  const auto isWithin = [far = cellsTo(distance, grid)](std::int64_t rows, std::int64_t columns) {
+    return std::hypot(static_cast<double>(rows), static_cast<double>(columns)) <= far;
   };
   std::vector<std::int64_t> reach;
   std::int64_t columns = 0;

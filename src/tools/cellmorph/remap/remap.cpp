@@ -137,7 +137,8 @@ GridCells byDistance(const Settings& settings, const Grid& levels, const CellFla
   std::int64_t most = 1000;
   if (settings.bufferDistance) {
     const auto cells = static_cast<double>(ground.cellCount());  // no way is longer
-    most = static_cast<std::int64_t>(std::min(*settings.bufferDistance / ground.dx, cells)) + 1;
+    most =
+        static_cast<std::int64_t>(std::min(cellsTo(*settings.bufferDistance, ground), cells)) + 1;
   }
   printLine("\nExtending extent outward, maximum number of iterations: ", strFromInt(most));
   // All layers of a netCDF file have the same cells.
