@@ -129,6 +129,8 @@ class ResultLayers : public ResultOutput {
 
   void write_cell_centred_layer(const MESH_RESULT_TYPE& result) const {
     using enum GisFieldType;
+    if (options_.vectorOutput)
+      printLine("\nWARNING - Values of cells become regions: -vector has no effect.");
     std::vector<GisField> fields{{"Cell_ID", integer}};
     if (result.isVector) {
       fields.insert(fields.end(), {{"Magnitude", real}, {"Angle", real}});

@@ -209,7 +209,9 @@ TEST_F(ResultcastDat, TakesValuesOfCells) {
             "ERROR - mif or shp option only for cell centred .dat files\n");
 
   folder.write("x_V.dat", datFile({{1, {0, 2, 0, 0, 3, 0}, {1, 0, 1}}}, "", true, meshCells));
-  ASSERT_EQ(run({"-mif", "-cc", "-vector", "x_V.dat"}).status, 0);
+  const ProgramResult arrows = run({"-mif", "-cc", "-vector", "x_V.dat"});
+  ASSERT_EQ(arrows.status, 0);
+  EXPECT_TRUE(arrows.printed("-vector has no effect"));
   EXPECT_EQ(featuresOf(folder.path("x_V_t1.0000.mif")),
             (Lines{"1|2|90|POLYGON ((0 0,0 10,10 10,10 0,0 0))",
                    "3|3|0|POLYGON ((30 0,30 10,40 0,30 0))"}));
