@@ -21,6 +21,11 @@ Lattice latticeOf(const GridHeader& grid, double place) {
   return {{grid.xll, grid.yll}, grid.dx, grid.dx, grid.rows, grid.columns, place};
 }
 
+bool liesInGrid(std::span<const Point> ring, const GridHeader& grid) {
+  const Box area{0, static_cast<double>(grid.columns), 0, static_cast<double>(grid.rows)};
+  return area.holds(boxInCells(latticeOf(grid, Lattice::upperRightCorner), ring));
+}
+
 std::array<Point, 13> searchPolygon(Point centre, float radius) {
   std::array<Point, 13> ring;
   for (std::size_t i = 0; i < 12; ++i) {

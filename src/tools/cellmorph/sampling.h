@@ -23,6 +23,9 @@ std::array<Point, 13> searchPolygon(Point centre, float radius);
 // The points that its cells stand for.
 Lattice latticeOf(const GridHeader& grid, double place);
 
+// Whether all of a region does, but for rounding.
+bool liesInGrid(std::span<const Point> ring, const GridHeader& grid);
+
 // Calls visit(row, column) for each cell that holds data and whose point lies inside the polygon:
 // row by row from the lowest, from left to right.
 template <typename Visit>

@@ -42,21 +42,17 @@ std::vector<Region> readRegions(FeatureReader& layer) {
   return regions;
 }
 
-// The cells around a region, ends included. The first row and column lie one before those that hold
-// its lower left corner: a cell is tested by its north-east corner.
+// The cells around a region that lie in the grid, ends included; the ends have changed places when
+// there are none. The first row and column lie one before those that hold the region's lower left
+// corner: a cell is tested by its north-east corner.
 GridWindow windowOf(const GridHeader& grid, std::span<const Point> ring) {
   const Box box = boxInCells(latticeOf(grid, Lattice::upperRightCorner), ring);
   const auto cells = [](double count) {
     return count >= 0 ? static_cast<std::int64_t>(std::min(count, 1e15)) : -1;
   };
-  return {cells(box.minY) - 1, cells(box.maxY), cells(box.minX) - 1, cells(box.maxX)};
-}
-
-// The part of the window that lies in the grid; its ends have changed places when there is none.
-GridWindow clipped(const GridWindow& window, const Grid& grid) {
-  return {std::max<std::int64_t>(window.firstRow, 0), std::min(window.lastRow, grid.rows - 1),
-          std::max<std::int64_t>(window.firstColumn, 0),
-          std::min(window.lastColumn, grid.columns - 1)};
+  return {std::max<std::int64_t>(cells(box.minY) - 1, 0), std::min(cells(box.maxY), grid.rows - 1),
+          std::max<std::int64_t>(cells(box.minX) - 1, 0),
+          std::min(cells(box.maxX), grid.columns - 1)};
 }
 
 std::vector<CellRun> cellsInside(const Grid& grid, const Region& region, const GridWindow& window) {
@@ -75,10 +71,10 @@ std::vector<CellRun> cellsInside(const Grid& grid, const Region& region, const G
 
 // Nothing when no cell of the grid lies in the region.
 std::optional<Grid> trimmed(const Grid& grid, const Region& region) {
-  const GridWindow around = windowOf(grid, region.ring), window = clipped(around, grid);
+  const GridWindow window = windowOf(grid, region.ring);
   const std::vector<CellRun> cells = cellsInside(grid, region, window);
   if (cells.empty()) return {};
-  if (window != around)
+  if (!liesInGrid(region.ring, grid))
     printLine("\nWARNING - Part of region extends outside of grid, region name: ", region.name);
   GridHeader header = grid;
   header.rows = window.lastRow - window.firstRow + 1;

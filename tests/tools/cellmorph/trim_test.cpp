@@ -53,7 +53,9 @@ TEST_F(CellmorphTrim, KeepsExactlyTheCellsOfARegionAlongTheirSides) {
     writeRegions({{alongCells({{1, 1}, {3, 1}, {3, 3}, {1, 3}}), "middle"},
                   {alongCells({{4, 4}, {4, 0}, {0, 0}, {0, 4}}), "all"},
                   {alongCells({{0, 0}, {4, 0}, {4, 1}, {2, 1}, {2, 2}, {0, 2}}), "step"}});
-    ASSERT_EQ(run({"-trim", "regions.mif", "g.asc"}).status, 0);
+    const ProgramResult result = run({"-trim", "regions.mif", "g.asc"});
+    ASSERT_EQ(result.status, 0);
+    EXPECT_FALSE(result.printed("extends outside of grid")) << size;
     EXPECT_EQ(rowsOf(folder.path("middle_g.asc")), "- - - -|- 10 11 -|- 6 7 -|- - - -") << size;
     EXPECT_EQ(rowsOf(folder.path("all_g.asc")), rowsOf(folder.path("g.asc"))) << size;
     EXPECT_EQ(rowsOf(folder.path("step_g.asc")), "- - - -|5 6 - -|1 2 3 4") << size;

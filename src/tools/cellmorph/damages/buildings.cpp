@@ -59,9 +59,7 @@ Sample levelAtPoint(const Grid& grid, Point p) {
 
 Sample levelAtOutline(const Grid& grid, std::span<const Point> ring, InspectionMethod method,
                       CellFinder& finder) {
-  const Box area{0, static_cast<double>(grid.columns), 0, static_cast<double>(grid.rows)};
-  if (!area.holds(boxInCells(latticeOf(grid, Lattice::upperRightCorner), ring)))
-    return {.isOutside = true};
+  if (!liesInGrid(ring, grid)) return {.isOutside = true};
   const std::span<const CellRun> cells = finder.grid_inside_polygon({ring});
   if (cells.empty()) {  // a small house between the corners of large cells
     const Box box = boxAround(ring);
