@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "common/files/claims.h"
+#include "common/files/paths.h"
 #include "common/text/about.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -13,6 +14,17 @@ namespace vortan::stationpack {
 namespace {
 
 constexpr std::size_t leastNameLength = 32;
+constexpr const char* builtBy = "post_adaptor_build";
+
+// A KeepRule. Its own files say so.
+std::string keepOthers(const std::string& name) {
+  if (findExactFile(name).empty()) return "";
+  try {
+    if (NetcdfFile::open(name).hasAttribute(NC_GLOBAL, builtBy)) return "";
+  } catch (const NetcdfError&) {
+  }
+  return "isn't an earlier result";
+}
 
 void copyAttributes(const NetcdfFile& from, int fromVariable, const NetcdfFile& to, int toVariable,
                     std::string_view owner, std::initializer_list<const char*> names) {
@@ -41,7 +53,7 @@ std::string nameTable(const Names& names, std::size_t length) {
 NetcdfFile writeStationFile(const std::string& name, const ResultsFile& results,
                             const Names& stations, const std::vector<StationVariable>& variables) {
   printLine("\nCreating FEWS compatible NetCDF (.nc) file... ", name);
-  NetcdfFile out = NetcdfFile::create(claimOutputName(name), NC_NETCDF4);
+  NetcdfFile out = NetcdfFile::create(claimOutputName(name, keepOthers), NC_NETCDF4);
   printLine("   Created.");
 
   std::size_t nameLength = leastNameLength;
@@ -52,7 +64,7 @@ NetcdfFile writeStationFile(const std::string& name, const ResultsFile& results,
 
   copyAttributes(results.file, NC_GLOBAL, out, NC_GLOBAL, "global",
                  {"simulation_name", "vortan_build"});
-  out.putText(NC_GLOBAL, "post_adaptor_build", joined("stationpack Build: ", versionText));
+  out.putText(NC_GLOBAL, builtBy, joined("stationpack Build: ", versionText));
   out.putText(NC_GLOBAL, "featureType", "timeSeries");
 
   const int time = addPacked(out, "time", NC_DOUBLE, {timeCount});

@@ -184,6 +184,18 @@ TEST(Stationpack, KeepsMissingValuesAndUnits) {
       << text;
 }
 
+TEST(Stationpack, ReplacesItsOwnFilesOnly) {
+  const TemporaryFolder folder;
+  writeResults(folder, "a.nc", {{0, {{"A", {1, 2}}}}});
+  for (const std::string& others : {std::string("notes"), folder.read("a.nc")}) {
+    folder.write("a_FEWS.nc", others);
+    for (int night = 1; night <= 2; ++night)
+      EXPECT_EQ(runIn(folder, "stationpack", {"a.nc"}).status, 0);
+    EXPECT_EQ(folder.read("a_FEWS.nc"), others);
+  }
+  EXPECT_EQ(folder.names(), (std::vector<std::string>{"a.nc", "a_FEWS.nc", "a_FEWS_2.nc"}));
+}
+
 TEST(Stationpack, RefusesWhatItCannotConvert) {
   const TemporaryFolder folder;
   folder.write("text.nc", "no netCDF file");
