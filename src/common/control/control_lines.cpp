@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <stdexcept>
 
 #include "common/control/math.h"
 #include "common/control/variables.h"
@@ -72,6 +73,17 @@ Number numberField(std::string_view line, std::string_view keyword, int column, 
           joined("Line = ", strTrimRight(line)));
 }
 
+std::string_view nextLine(int unit) {
+  std::string number;
+  appendFixed(number, unit, 5);
+  try {
+    if (std::string_view line; fileUnit(unit).readLine(line)) return line;
+  } catch (const std::runtime_error& problem) {
+    failRun("ERROR 0201 - Reading text line from file unit number" + number, problem.what());
+  }
+  failRun("ERROR 0202 - End-of-file encountered reading text line from file unit number" + number);
+}
+
 }  // namespace
 
 ControlLineOptions& controlLineOptions() {
@@ -80,16 +92,7 @@ ControlLineOptions& controlLineOptions() {
 }
 
 bool ctlReadLine(int unit, std::string& line, bool doMath) {
-  std::string_view text;
-  FileUnit& file = fileUnit(unit);
-  if (!file.readLine(text)) {
-    std::string message =
-        file.error().empty()
-            ? "ERROR 0202 - End-of-file encountered reading text line from file unit number"
-            : "ERROR 0201 - Reading text line from file unit number";
-    appendFixed(message, unit, 5);
-    failRun(message, file.error());
-  }
+  const std::string_view text = nextLine(unit);
   if (controlLineOptions().echoLines) printLine(">> ", strTrimRight(text));
   line = strTabsToBlanks(text);
   return !ctlPreprocessLine(line, doMath);

@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <cstring>
 #include <optional>
+#include <stdexcept>
 #include <utility>
 
 #include "common/files/output_file.h"
 #include "common/text/encodings.h"
+#include "common/text/text.h"
 #include "host/file.h"
 
 namespace vortan {
@@ -38,7 +40,11 @@ struct FileUnit::State {
   ~State() { flush(); }
 
   void fail() {
-    if (error.empty()) error = systemReason();
+    const std::string reason = systemReason();
+    if (access == Access::read)
+      throw std::runtime_error(
+          joined("ERROR - File \"", name, "\" could not be read to its end: ", reason, "."));
+    if (error.empty()) error = reason;
   }
 
   // Writes bytes behind those before. A sequential file then ends with them.
@@ -141,7 +147,7 @@ bool FileUnit::open(std::string_view name, Access access) {
   constexpr File::Mode modes[] = {File::Mode::read, File::Mode::replace, File::Mode::append,
                                   File::Mode::update, File::Mode::update};
   if (!s.file.open(path, modes[static_cast<int>(access)])) {
-    s.fail();
+    s.error = systemReason();
     s.output = OutputFile();
     return false;
   }
@@ -153,7 +159,7 @@ bool FileUnit::close() {
   if (!isOpen()) return true;
   State& s = *state_;
   s.flush();
-  if (!s.file.close()) s.fail();
+  if (!s.file.close() && s.access != Access::read) s.fail();
   s.buffer.reset();
   OutputFile output = std::move(s.output);
   return s.error.empty() && output.commit(s.error);

@@ -1,7 +1,8 @@
 // One open file: large buffer, 64-bit positions, text lines and bytes.
 //
-// Errors of writing are remembered, not returned: the first one is kept until the close, which
-// reports it. So a loop that writes a million lines needs no test.
+// Loops over a million lines need no test. Errors of writing are remembered: the first one is kept
+// until the close, which reports it. An input that can't be read on throws a std::runtime_error
+// there, so that it never looks as if it had ended, and its close can't fail.
 #pragma once
 
 #include <cstddef>

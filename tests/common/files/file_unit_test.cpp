@@ -1,8 +1,12 @@
 #include "common/files/file_unit.h"
 
 #include <gtest/gtest.h>
+#include <sys/mman.h>
+#include <unistd.h>
 
+#include <cstring>
 #include <filesystem>
+#include <stdexcept>
 
 #include "support/program.h"
 
@@ -141,6 +145,26 @@ TEST(FileUnit, RemembersTheFirstFailure) {
   EXPECT_EQ(file.error(), "No such file or directory");
   EXPECT_FALSE(file.open(folder.path(), Access::read));
   EXPECT_EQ(file.error(), "Is a directory");
+}
+
+// The memory of this process can be read like a file, up to a page that is closed.
+TEST(FileUnit, InputsThatCannotBeReadOnHaveNoEnd) {
+  const auto page = static_cast<std::size_t>(sysconf(_SC_PAGESIZE));
+  void* const memory =
+      mmap(nullptr, 2 * page, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+  ASSERT_NE(memory, MAP_FAILED);
+  std::memcpy(memory, "first\nsecond", 12);
+  munmap(static_cast<char*>(memory) + page, page);
+  FileUnit file;
+  ASSERT_TRUE(file.open("/proc/self/mem", Access::read));
+  file.moveTo(static_cast<std::int64_t>(reinterpret_cast<std::intptr_t>(memory)));
+  std::string_view line;
+  EXPECT_TRUE(file.readLine(line));
+  EXPECT_EQ(line, "first");
+  EXPECT_THROW(file.readLine(line), std::runtime_error);
+  EXPECT_FALSE(file.atEnd());
+  EXPECT_TRUE(file.close());
+  munmap(memory, page);
 }
 
 }  // namespace vortan::test

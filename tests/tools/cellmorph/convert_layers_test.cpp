@@ -269,6 +269,25 @@ TEST(ConvertLayers, RefusesLayersThatWereCutOff) {
   }
 }
 
+// The memory of a process stands for a disk that fails: it opens, but its start can't be read.
+TEST(ConvertLayers, RefusesLayersThatTheDiskFailsToRead) {
+  const TemporaryFolder folder;
+  writeMapInfoLayer(folder, "a", {"ID Integer"}, {{"Point 1 2", "1"}});
+  convert(folder, "a.mif", "b.shp");
+  const std::pair<const char*, const char*> cases[] = {{"a.mif", "a.mid"}, {"b_P.shp", "b_P.dbf"}};
+  for (const auto& [layer, broken] : cases) {
+    std::filesystem::remove(folder.path(broken));
+    std::filesystem::create_symlink("/proc/self/mem", folder.path(broken));
+    const ProgramResult result =
+        runIn(folder, "cellmorph", {"-b", "-conv-gis", "-out", "c.gpkg", layer});
+    EXPECT_EQ(result.status, 1);
+    EXPECT_TRUE(result.printed(std::string("ERROR - File \"") + broken +
+                               "\" could not be read to its end: Input/output error."))
+        << result.output;
+    EXPECT_FALSE(folder.has("c.gpkg"));
+  }
+}
+
 // Letters beyond the Windows code page need UTF-8 in the whole layer.
 TEST(ConvertLayers, MapInfoLayersHoldEveryLetter) {
   const struct {
