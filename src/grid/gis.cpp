@@ -119,7 +119,7 @@ class GisGridWriter : public GridWriter {
     const auto noData = static_cast<float>(header.noData);
     if (!gridParamIsYes(options, "VECTOR")) {
       openLayer(header, "P", {});
-      gisSetStyle(layer_, R"(    Symbol (50,16711680,10,"MapInfo Symbols",0,0))");
+      gisSetStyle(*layer_, R"(    Symbol (50,16711680,10,"MapInfo Symbols",0,0))");
       return writePoints(header, cells, noData);
     }
     if (x_.empty() && y_.empty()) first_ = header;
@@ -137,21 +137,21 @@ class GisGridWriter : public GridWriter {
 
   std::string fileName() const override { return name_; }
   void close() override {
-    if (layer_ != 0) gisCloseLayer(layer_);
+    if (layer_) layer_->close();
   }
 
  private:
   void openLayer(const GridHeader& header, std::string_view letter,
                  const std::vector<std::string>& furtherFields) {
-    if (layer_ != 0) return;
+    if (layer_) return;
     GisHeader layer;
     layer.fields = {{resultName(name_), GisFieldType::real}};
     for (const std::string& name : furtherFields)
       layer.fields.push_back({name, GisFieldType::real});
     layer.projection = header.projection;
-    layer_ = gisOpenLayer(joined(pathStripExtension(name_), gisSettings().gridExtension),
-                          LayerMode::output, letter);
-    gisWriteHeader(layer_, layer);
+    layer_.emplace(gisOpenLayer(joined(pathStripExtension(name_), gisSettings().gridExtension),
+                                LayerMode::output, letter));
+    gisWriteHeader(*layer_, layer);
   }
 
   void writePoints(const GridHeader& header, std::span<const float> cells, float noData) const {
@@ -159,7 +159,7 @@ class GisGridWriter : public GridWriter {
     forCells(header, [&](Point centre, std::size_t cell) {
       if (cells[cell] == noData) return;
       point.points[0] = centre;
-      gisWriteObject(layer_, point, {GisValue(static_cast<double>(cells[cell]), 10, 3)});
+      gisWriteObject(*layer_, point, {GisValue(static_cast<double>(cells[cell]), 10, 3)});
     });
   }
 
@@ -170,13 +170,13 @@ class GisGridWriter : public GridWriter {
       const Vector vector(static_cast<double>(x_[cell]), static_cast<double>(y_[cell]));
       if (look.hasSymbols) {
         object = {.kind = GisKind::point, .points = {centre}};
-        gisSetStyle(layer_, symbolOf(vector));
+        gisSetStyle(*layer_, symbolOf(vector));
       } else {
         if (vector.magnitude == 0) return;  // an arrow without length
         object = {.kind = GisKind::region, .points = look.arrow(centre, vector, header.dx)};
-        gisSetStyle(layer_, "    Pen (1,2,0)", "    Brush (2,0,16777215)");
+        gisSetStyle(*layer_, "    Pen (1,2,0)", "    Brush (2,0,16777215)");
       }
-      gisWriteObject(layer_, object, look.record(vector));
+      gisWriteObject(*layer_, object, look.record(vector));
     });
   }
 
@@ -191,7 +191,7 @@ class GisGridWriter : public GridWriter {
   }
 
   std::string name_;
-  int layer_ = 0;
+  std::optional<OpenLayer> layer_;
   std::vector<float> x_, y_;  // the components that wait for each other
   GridHeader first_;          // that of the first to come
 };

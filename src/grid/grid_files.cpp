@@ -13,10 +13,10 @@ void write_grid_file(int format, std::string_view name, Grid grid, std::string_v
   std::vector<std::string> options;
   if (decimals >= 0) options.push_back("DECIMAL_PRECISION=" + strFromInt(decimals));
   grid.projection.wkt = projection;
-  int id = gridOpenLayer(name, LayerMode::output, format);
-  gridWriteHeader(id, grid);
-  gridWriteFromArray_real4(id, grid.values, options);
-  gridCloseLayer(id);
+  OpenGrid output = gridOpenLayer(name, LayerMode::output, format);
+  gridWriteHeader(output, grid);
+  gridWriteFromArray_real4(output, grid.values, options);
+  output.close();
 }
 
 }  // namespace vortan

@@ -324,6 +324,11 @@ void gridCloseLayer(int& id) {
   files.takeNames();
 }
 
+bool gridIsInput(int id) {
+  const auto index = static_cast<std::size_t>(id) - 1;
+  return index < mostLayers && layers[index].reader;
+}
+
 void gridCloseAll(int format) {
   for (std::size_t i = 0; i < mostLayers; ++i) {
     int id = static_cast<int>(i) + 1;

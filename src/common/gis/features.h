@@ -7,7 +7,10 @@
 //     const float width = lines.number(1).value_or(5);
 //     ...
 //   }
-//   lines.close();
+//
+//   FeatureWriter points(name, "P", {{"Level", GisFieldType::real}});
+//   points.writePoint({1, 2}, {12.5});
+//   points.close();
 #pragma once
 
 #include <cstdint>
@@ -45,7 +48,6 @@ class FeatureReader {
   // Steps to the next object of the kinds asked for: "P" for points, "L" for lines, "R" for
   // regions, or several of them. The others are passed over. False at the end of the layer.
   bool next(std::string_view letters);
-  void close() { gisCloseLayer(layer_); }
 
   char letter() const { return letter_; }  // of the object: 'P', 'L' or 'R'
   const GIS_OBJECT_TYPE& object() const { return object_; }
@@ -70,7 +72,7 @@ class FeatureReader {
  private:
   const GisValue& value(std::size_t column) const;
 
-  int layer_;
+  OpenLayer layer_;
   GisHeader header_;
   FeatureMessages messages_;
   GIS_OBJECT_TYPE object_;
@@ -101,10 +103,10 @@ class FeatureWriter {
   void writeAll(GisKind kind, std::size_t count, const GisRule& rule) {
     gisWriteObjects(layer_, kind, count, rule);
   }
-  void close() { gisCloseLayer(layer_); }
+  void close() { layer_.close(); }
 
  private:
-  int layer_;
+  OpenLayer layer_;
   GIS_OBJECT_TYPE object_;
 };
 

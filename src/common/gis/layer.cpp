@@ -228,6 +228,8 @@ void gisCloseLayer(int& gisID) {
   closeSlot(closed);
 }
 
+bool gisIsInput(int gisID) { return gisInput(gisID) != nullptr; }
+
 void gisFlushLayer(int gisID) { outputOf(slotOf(gisID, "gisFlushLayer")).flush(); }
 
 bool gisCloseAllLayers() {

@@ -2,15 +2,15 @@
 // close.
 //
 // Reading:
-//   int layer = gisOpenLayer(name, LayerMode::input);
+//   const OpenLayer layer = gisOpenLayer(name, LayerMode::input);
 //   gisReadHeader(layer);
 //   while (gisNextObject(layer, object, record)) ...
-//   gisCloseLayer(layer);
 // Writing:
-//   int layer = gisOpenLayer(name, LayerMode::output, "PL");
+//   OpenLayer layer = gisOpenLayer(name, LayerMode::output, "PL");
 //   gisWriteHeader(layer, {.fields = {{"ID", GisFieldType::character, 20}, ...}});
 //   gisWriteObject(layer, object, {"north", 12.5});
-//   gisCloseLayer(layer);
+//   layer.close();
+// Programs that link the suite keep the number that gisOpenLayer gives, and call gisCloseLayer.
 //
 // Every failure is reported and ends the run, unless a comment says otherwise.
 #pragma once
@@ -24,6 +24,7 @@
 #include <vector>
 
 #include "common/files/data_name.h"
+#include "common/files/open_number.h"
 #include "common/geometry/point.h"
 #include "common/gis/value.h"
 
@@ -142,6 +143,8 @@ struct GisHeader {
 int gisOpenLayer(std::string_view fileName, LayerMode mode, std::string_view letters = {},
                  bool acceptTables = false);
 void gisCloseLayer(int& gisID);
+bool gisIsInput(int gisID);  // false when the handle is free
+using OpenLayer = OpenNumber<gisIsInput, gisCloseLayer>;
 void gisFlushLayer(int gisID);
 // Closes what is still open; true when there was something.
 bool gisCloseAllLayers();

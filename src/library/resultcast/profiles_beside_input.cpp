@@ -22,7 +22,6 @@ void writeVertices(const std::string& lines, const std::string& name) {
     for (std::size_t i = 0; i < chainages.size(); ++i)
       layer.writePoint(input.points()[i], {{chainages[i], 16, decimals}});
   }
-  input.close();
   layer.close();
 }
 

@@ -149,7 +149,6 @@ void run(const Settings& settings) {
                   values.options});
   }
   lines.checkFound();
-  lines.close();
   output.close();
   if (check) check->close();
 }

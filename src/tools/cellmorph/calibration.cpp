@@ -230,7 +230,6 @@ void run(const Settings& settings) {
   printLine("\nSearching for Points...\n");
   const std::vector<Observation> observations = readObservations(layer);
   layer.checkFound();
-  layer.close();
   const std::vector<Comparison> results = compareAll(observations, grid, settings);
   if (std::ranges::all_of(results, [](const auto& result) { return result.modelled == notFound; }))
     msgWrite(1,

@@ -24,7 +24,7 @@ std::string outputOf(const DataName& input, const Settings& settings) {
 void convertLayer(const std::string& inputName, const std::string& outputName,
                   const GisProjection& projection) {
   const Stopwatch reading(runTimes().reading);
-  int input = gisOpenLayer(inputName, LayerMode::input);
+  const OpenLayer input = gisOpenLayer(inputName, LayerMode::input);
   gisReadHeader(input);
   GisHeader header = gisMeasure(input);
   header.exactCoordinates = true;
@@ -34,7 +34,7 @@ void convertLayer(const std::string& inputName, const std::string& outputName,
   if (isNumbered) header.fields = {{"ID", GisFieldType::integer}};
 
   const Stopwatch writing(runTimes().writing);
-  int output =
+  OpenLayer output =
       gisOpenLayer(outputName, LayerMode::output, header.letters.empty() ? "P" : header.letters);
   gisWriteHeader(output, header);
   GIS_OBJECT_TYPE object;
@@ -43,8 +43,7 @@ void convertLayer(const std::string& inputName, const std::string& outputName,
     if (isNumbered) record = {number};
     gisWriteObject(output, object, record);
   }
-  gisCloseLayer(input);
-  gisCloseLayer(output);
+  output.close();
 }
 
 void check(Settings& settings) {

@@ -22,23 +22,20 @@ double matchTolerance(const GridHeader& grid) { return std::min<double>(0.01F, 0
 
 Grid readGrid(const DataName& name, const ReadSteps& steps) {
   const Stopwatch stopwatch(runTimes().reading);
-  int id = gridOpenLayer(name, LayerMode::input, steps.format);
-  const GridHeader header = gridReadHeader(id);
+  const OpenGrid input = gridOpenLayer(name, LayerMode::input, steps.format);
+  const GridHeader header = gridReadHeader(input);
   if (steps.matching) check_grids_match(*steps.matching, header);
   for (const std::string_view text : steps.memoryFor) printMemory(header, text);
   if (!steps.announcement.empty()) printLine("\n", steps.announcement);
-  Grid grid = gridRead(id);
-  gridCloseLayer(id);
-  return grid;
+  return gridRead(input);
 }
 
 void readInBands(const DataName& name, const GridHeader& matching,
                  const std::function<void(std::size_t first, std::span<const float> cells)>& take) {
   const Stopwatch stopwatch(runTimes().reading);
-  int id = gridOpenLayer(name, LayerMode::input);
-  check_grids_match(matching, gridReadHeader(id));
-  gridReadInBands(id, take);
-  gridCloseLayer(id);
+  const OpenGrid input = gridOpenLayer(name, LayerMode::input);
+  check_grids_match(matching, gridReadHeader(input));
+  gridReadInBands(input, take);
 }
 
 Grid readInputGrid(const Settings& settings) {

@@ -102,7 +102,6 @@ void run(const Settings& settings) {
 
   printLine("\nReading point layer: ", settings.breaklinePointLayer);
   const ElevationPoints points(pointLayer);
-  pointLayer.close();
   printLine("\n", strFromInt(std::ssize(points)), " points found.");
 
   printLine("\nConverting polyline to polygon, breakline file: ", settings.breaklineLayer);
@@ -125,7 +124,6 @@ void run(const Settings& settings) {
         output.writePoint(strip.ring[i], breaklinePointRecord(strip.z[i], values.options));
   }
   lines.checkFound();
-  lines.close();
   output.close();
 }
 

@@ -203,7 +203,6 @@ void run(const Settings& settings) {
     printLine("   Done.");
   }
   lines.checkFound();
-  lines.close();
   if (check) check->close();
 }
 

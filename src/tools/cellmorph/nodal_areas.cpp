@@ -130,7 +130,6 @@ void run(const Settings& settings) {
     writeTable(region.file, levels, cellsBelow(levels, elevations), grid.dx);
   }
   regions.checkFound();
-  regions.close();
 }
 
 }  // namespace

@@ -59,15 +59,16 @@ void writeGrid(const Settings& settings, const DataName& name, GridHeader header
     header.projection = settings.projection;
   // The name tells the format, but not whether GDAL writes it.
   const GridFormat& format = *settings.outputFormat;
-  int id = gridOpenLayer(name, LayerMode::output,
-                         name.format() == format.extension() ? format.code : GRID_FORMAT_UNKNOWN);
-  gridWriteHeader(id, header, settings.createOptions, layer);
-  const double noData = gridWriteFromArray_real4(id, values, settings.writeOptions);
+  OpenGrid output =
+      gridOpenLayer(name, LayerMode::output,
+                    name.format() == format.extension() ? format.code : GRID_FORMAT_UNKNOWN);
+  gridWriteHeader(output, header, settings.createOptions, layer);
+  const double noData = gridWriteFromArray_real4(output, values, settings.writeOptions);
   if (settings.noData && noData != *settings.noData)
     msgWrite(1, joined("WARNING - Cells without data hold ", shortestText(noData), " in ",
                        name.text(), ". The \"-ndv\" value ", shortestText(*settings.noData),
                        " can't be used: valid cells have it, or it is too large."));
-  if (name.layer.empty()) gridCloseLayer(id);
+  if (name.layer.empty()) output.close();
 }
 
 void writeGrids(const Settings& settings, const GridHeader& header,

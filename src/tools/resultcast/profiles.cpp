@@ -98,7 +98,6 @@ class Profiles : public ResultOutput {
                                layer.fields().size() > 1 ? layer.text(1) : ""});
     }
     layer.checkFound("WARNING");
-    layer.close();
     atObservations_.emplace(mesh_, std::move(places));
   }
 
@@ -114,7 +113,6 @@ class Profiles : public ResultOutput {
       places.insert(places.end(), layer.points().begin(), layer.points().end());
     }
     layer.checkFound("WARNING");
-    layer.close();
     alongLines_.emplace(mesh_, places);
     for (std::size_t i = 0; i < places.size(); ++i) {
       if (alongLines_->element(i)) continue;
@@ -164,7 +162,6 @@ class Profiles : public ResultOutput {
       record.add({modelled && observed ? *modelled - *observed : noDifference, 12, 3});
       layer.writePoint(given.points()[0], record);
     }
-    given.close();
     layer.close();
   }
 

@@ -31,7 +31,6 @@ BreaklinePoints readPoints(const std::string& name, bool hasLines) {
     points.push_back({place, height});
   });
   if (hasLines) layer.checkFound();
-  layer.close();
   printLine("\nFound ", strFromInt(std::ssize(points)), " breakline points.\n");
   return BreaklinePoints(std::move(points));
 }
@@ -133,7 +132,6 @@ void convert_gis_breaklines_to_12da(const std::string& pointsName, const std::st
     strings.write(strFromIntPadded(number, 8), places, line.heights);
   });
   if (!isOneLayer) lines.checkFound();
-  lines.close();
 
   CheckLayer unsnapped(pointsName, "_unsnapped_points", "P",
                        "    Symbol (41,16711935,24,\"MapInfo Symbols\",16,0)");

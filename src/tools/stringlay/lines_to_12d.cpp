@@ -18,7 +18,6 @@ void convert_gis_to_12da(const std::string& lines, std::string_view model,
   });
   layer.checkFound();
   strings.close();
-  layer.close();
 }
 
 void convert_mif_to_12da(const std::string& lines) {

@@ -82,7 +82,6 @@ void convert_gis_results_to_12da(const std::string& points, std::string_view mod
   const bool areVectors = hasDirections(layer);
   if (areVectors) printLine("\nSecond field contains angle information, assuming vector data.\n");
   const std::vector<Result> results = readResults(layer, areVectors);
-  layer.close();
 
   StringWriter strings(output, model);
   FileUnit& out = strings.file();

@@ -18,7 +18,6 @@ void readAndWrite() {
     while (layer.next("P")) {
     }
     if (std::string_view(name) == "in/old.shp") layer.get_layer_projection();
-    layer.close();
   }
   for (const char* name : {"out/new_nwk.shp", "out/<new>.gpkg >> \"d\""}) {
     FeatureWriter layer(name, "PL", {{"ID", GisFieldType::integer}});

@@ -51,9 +51,7 @@ void run(const Settings& settings) {
   xs_read_sections(settings.sectionLayer, lines);
   if (lines.sections.empty()) failRun(joined("ERROR - No lines found in ", settings.sectionLayer));
   printLine("\nLoading header information from 1st elevation grid...");
-  int first = gridOpenLayer(settings.inputs[0], LayerMode::input);
-  lines.cellSize = gridReadHeader(first).dx;
-  gridCloseLayer(first);
+  lines.cellSize = gridReadHeader(OpenGrid(gridOpenLayer(settings.inputs[0], LayerMode::input))).dx;
   OutputSet outputs;  // layers name the tables: all replace older ones, or none does
   if (!settings.branchLayer.empty()) {
     printLine("\nInitialising branches...\n   Done.");

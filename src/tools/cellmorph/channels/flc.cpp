@@ -33,7 +33,6 @@ void xs_read_flc(const std::string& layerName, std::vector<XS_CHANNEL_TYPE>& cha
     const float share = loss > 0 ? loss / static_cast<float>(inside.size()) : -loss;
     for (XS_CHANNEL_TYPE* channel : inside) channel->attributes.Form_Loss += share;
   }
-  regions.close();
 }
 
 }  // namespace vortan::cellmorph

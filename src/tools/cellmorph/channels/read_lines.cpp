@@ -140,7 +140,6 @@ Less than 12 attributes, expecting cut lines with the following attribute:
     section.extents = boxAround(section.line);
   }
   printLine("\nFound ", countOf(lines.sections.size()), " cross-sections.");
-  layer.close();
 }
 
 void xs_read_branches(const std::string& layerName, RiverLines& lines) {
@@ -170,7 +169,6 @@ void xs_read_branches(const std::string& layerName, RiverLines& lines) {
     printLine("\nPolyline ", countOf(lines.branches.size()), " with name \"",
               lines.branches.back().name, "\"");
   }
-  layer.close();
 
   printLine("\nExtracting distances for branches...\n    Done.\n");
   printLine("\nExtracting extents...\n    Done.\n");

@@ -98,7 +98,6 @@ void dmg_read_buildings(const DamagesStudy& study, const std::string& layerName,
     buildings.push_back(readBuilding(layer, study.curves));
   }
   printLine("\n Finished reading building data.");
-  layer.close();
 }
 
 float dmg_curve_value(const CURVE_TYPE& curve, float depth) {

@@ -45,7 +45,6 @@ void addLayer(DamagesStudy& study, ControlLine& line) {
   }
   FeatureReader layer(study.layers[0]);
   layer.get_layer_projection();
-  layer.close();
 }
 
 void addCurve(DamagesStudy& study, ControlLine& line) {
@@ -78,8 +77,7 @@ void addResult(DamagesStudy& study, ControlLine& line) {
   if (!isRead || (!isPercent && (aep > 1 || hasSecond))) return line.refuseValue();
   study.results.push_back({line.inputName(), isPercent ? aep : 100 * aep});
   // A wrong name shows before the work begins.
-  int id = gridOpenLayer(study.results.back().name, LayerMode::input);
-  gridCloseLayer(id);
+  const OpenGrid result = gridOpenLayer(study.results.back().name, LayerMode::input);
 }
 
 void chooseMethod(DamagesStudy& study, ControlLine& line) {

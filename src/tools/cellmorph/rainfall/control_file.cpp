@@ -94,7 +94,6 @@ void takeProjection(S& settings, const std::string& layerName) {
   if (!settings.projection.empty()) return;
   FeatureReader layer(layerName);
   settings.projection = layer.projection();
-  layer.close();
 }
 
 void readPoints(S& settings, ControlLine& line) {

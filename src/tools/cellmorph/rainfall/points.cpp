@@ -48,7 +48,6 @@ void rf_read_points(const std::string& layerName, std::vector<RF_POINT_TYPE>& po
     replaceMissingFactors(point);
   }
   printLine("\n Finished reading rainfall points.");
-  layer.close();
 }
 
 Gauge gaugeOf(const RF_POINT_TYPE& point, const std::vector<CURVE_TYPE>& hyetographs) {

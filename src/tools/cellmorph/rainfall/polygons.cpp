@@ -51,7 +51,6 @@ RainfallShares rf_read_polygons(const RF_SETTINGS_TYPE& rain, const GridHeader& 
           share = {gauge, 1};
         }
     }
-    layer.close();
   }
   return result;
 }

@@ -45,7 +45,6 @@ std::vector<Corners> rf_read_triangles(const RF_SETTINGS_TYPE& rain) {
       for (std::size_t k = 0; k < corners.size(); ++k)
         corners[k] = pointAtCorner(rain.points, layer.points()[k], tolerance);
     }
-    layer.close();
   }
   if (triangles.empty()) failRun("ERROR - No rainfall triangles found.");
   printLine("\n Finished reading rainfall polygons.");
