@@ -305,6 +305,23 @@ TEST_F(CellmorphChannels, ControlFilesSampleByTheMethodOfEachSection) {
   EXPECT_EQ(folder.read("between.csv"), folder.read("nearest.csv"));  // no cell in the circle
 }
 
+TEST_F(CellmorphChannels, CirclesTakeTheTileThatHoldsTheirPoint) {
+  std::string north = asciiGrid({"50 51 52 53", "40 41 42 43", "30 31 32 33"});
+  folder.write("north.asc", north.replace(north.find("yllcorner 200"), 13, "yllcorner 230"));
+  folder.write("south.asc", asciiGrid({"20 21 22 23", "10 11 12 13", "0 1 2 3"}));
+  // The first point's circle reaches into the other tile.
+  writeCutLines({{"Line 130 241 130 245", R"("a",-1,"T","T","max","buffer",24)"}});
+  for (const char* tiles :
+       {"south.asc\nRead Grid Z == north.asc", "north.asc\nRead Grid Z == south.asc"}) {
+    ASSERT_EQ(
+        control(std::string("Read GIS XS == 1d_cut_a.mif\nSet XS dx == 5\nRead Grid Z == ") + tiles)
+            .status,
+        0);
+    EXPECT_EQ(folder.read("a.csv"), "\"Chainage\",\"Z\"\n   0.000,  42.000\n   4.000,  43.000\n")
+        << tiles;
+  }
+}
+
 TEST_F(CellmorphChannels, ControlFilesMakeWhatTheyAskFor) {
   writeCutLines({{"Line 120 220 120 240", R"("",0,"T","T","","",0)"}});
   writeMapInfoLayer(folder, "losses", {"FLC Float"},

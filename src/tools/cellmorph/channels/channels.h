@@ -29,7 +29,8 @@ struct Meeting {
 
 struct Sample {
   Point position;
-  float z, mat;  // noValue until a grid gives one
+  float z, mat;           // noValue until a grid gives one
+  bool isBeside = false;  // the grid that gave z: it holds a part of the circle, but not the point
 };
 
 struct XS_SECTION_TYPE {

@@ -44,18 +44,23 @@ bool reachesBeyond(const GridHeader& grid, Point p, double distance) {
   return isBeyond(p.x, grid.xll, grid.columns) || isBeyond(p.y, grid.yll, grid.rows);
 }
 
-float valueAround(const Grid& grid, const Sample& sample, const XS_SECTION_TYPE& section) {
+float valueAround(const Grid& grid, Sample& sample, const XS_SECTION_TYPE& section) {
   const Point p = sample.position;
   const float radius = 0.5F * section.buffer_distance;
-  // A grid that holds only a part of the circle doesn't replace what another has given.
-  if (hasValue(sample.z) && reachesBeyond(grid, p, radius)) return noValue;
+  const bool isBeside = !holdsCell(grid, cellWithNearestCorner(grid, p.x, p.y));
+  // A grid that holds only a part of the circle doesn't replace what another has given, unless that
+  // was the tile beside the point's own.
+  const bool isReplaced = sample.isBeside && !isBeside;
+  if (hasValue(sample.z) && !isReplaced && reachesBeyond(grid, p, radius)) return noValue;
   Choice choice(section.extraction_method);
   forEachCellInside(grid, searchPolygon(p, radius), Lattice::upperRightCorner,
                     [&](std::int64_t row, std::int64_t column) {
                       choice.add(grid.at(row, column), {row, column});
                     });
   // A small circle may lie between the corners of large cells.
-  return choice.count() > 0 ? choice.value() : nearestValue(grid, p);
+  const float value = choice.count() > 0 ? choice.value() : nearestValue(grid, p);
+  if (hasValue(value)) sample.isBeside = isBeside;
+  return value;
 }
 
 // How many samples got a value.
