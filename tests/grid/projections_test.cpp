@@ -42,8 +42,22 @@ void writeWithGdal(const std::string& path, const std::string& driver, const std
           ->CreateCopy(path.c_str(), grid.get(), false, nullptr, nullptr, nullptr)));
 }
 
-// GDAL itself gives a GeoTIFF in degrees another order of axes than the .prj file it came from.
-const char* const sameSystem[] = {"IGNORE_DATA_AXIS_TO_SRS_AXIS_MAPPING=YES", nullptr};
+// But for the order of axes, which .prj files don't have. GDAL itself gives a GeoTIFF in degrees
+// another one than the .prj file it came from.
+bool areSame(const OGRSpatialReference& a, const OGRSpatialReference& b) {
+  const char* const options[] = {"IGNORE_DATA_AXIS_TO_SRS_AXIS_MAPPING=YES", nullptr};
+  const auto asInPrjFile = [](const OGRSpatialReference& system) {
+    const char* const form[] = {"FORMAT=WKT1_ESRI", nullptr};
+    char* text = nullptr;
+    system.exportToWkt(&text, form);
+    const OGRSpatialReference read(text);
+    CPLFree(text);
+    return read;
+  };
+  if (a.IsSame(&b, options)) return true;
+  const OGRSpatialReference first = asInPrjFile(a), second = asInPrjFile(b);
+  return first.IsSame(&second, options);
+}
 
 struct Output {
   std::string option, extension;
@@ -73,7 +87,7 @@ void expectTheSameAfter(const Output& output, const TemporaryFolder& inputs,
     const OGRSpatialReference after = systemOf(folder.path(copy));
     const std::string what = name + " " + output.option;
     EXPECT_FALSE(before.IsEmpty()) << what;
-    EXPECT_TRUE(after.IsSame(&before, sameSystem)) << what;
+    EXPECT_TRUE(areSame(after, before)) << what;
     const GridFile a = readGridFile(inputs.path(name)), b = readGridFile(folder.path(copy));
     EXPECT_EQ(std::tuple(a.cells, a.columns, a.xll, a.yll, a.cellSize),
               std::tuple(b.cells, b.columns, b.xll, b.yll, b.cellSize))
@@ -89,6 +103,7 @@ const struct {
     {"french", "EPSG:2154"},      // a conic projection
     {"newzealand", "EPSG:2193"},  // northings come first
     {"feet", "EPSG:2277"},        // of the United States
+    {"heights", "EPSG:2277+6360"},
     {"albers", "EPSG:3577"},
     {"polar", "EPSG:3031"},
     {"own", "+proj=tmerc +lat_0=1 +lon_0=150 +k=0.9999 +x_0=3000 +ellps=GRS80 +units=m"},
@@ -133,6 +148,16 @@ TEST(Projections, PassOnFromWhatWasWritten) {
       const TemporaryFolder second;
       expectTheSameAfter(output, inputs, second);
     }
+  }
+}
+
+// A .prj file has no numbers of systems and no order of axes.
+TEST(Projections, FromPrjFilesHaveTheirNumbersInFilesThatGdalWrites) {
+  const TemporaryFolder folder;
+  for (const char* code : {"28356", "2193", "2180", "2443"}) {
+    writeWithGdal(folder.path("a.asc"), "AAIGrid", std::string("EPSG:") + code);
+    ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-conv", "-cog", "a.asc"}).status, 0);
+    EXPECT_STREQ(systemOf(folder.path("a.tif")).GetAuthorityCode(nullptr), code);
   }
 }
 
@@ -215,7 +240,7 @@ TEST(Projections, OfOtherFilesOfTheirNameStay) {
       const ProgramResult result = runIn(folder, "cellmorph", all);
       const std::string what = other + " " + system + " " + std::to_string(run);
       EXPECT_EQ(result.status, 0) << what;
-      EXPECT_TRUE(systemOf(folder.path(output)).IsSame(&expected, sameSystem)) << what;
+      EXPECT_TRUE(areSame(systemOf(folder.path(output)), expected)) << what;
       EXPECT_EQ(folder.read("site.prj") == before, stays) << what;
     }
   }

@@ -41,12 +41,6 @@ OGRSpatialReference fromText(const std::string& wkt) {
   return OGRSpatialReference();
 }
 
-// A .prj file has no codes, by which other programs recognise a system.
-OGRSpatialReference withCode(const OGRSpatialReference& projection) {
-  const std::unique_ptr<OGRSpatialReference> known(projection.FindBestMatch());
-  return known && known->IsSame(&projection) ? *known : projection;
-}
-
 std::string textOf(const OGRSpatialReference* projection, const char* option) {
   if (!projection) return "";
   const char* const options[] = {option, nullptr};
@@ -70,6 +64,16 @@ OGRSpatialReference plain(OGRSpatialReference projection) {
   const OGRSpatialReference system = fromText(stripped ? stripped : "");
   CPLFree(stripped);
   return system;
+}
+
+// A .prj file has no codes, by which other programs recognise a system, and no order of axes.
+OGRSpatialReference withCode(const OGRSpatialReference& projection) {
+  if (projection.IsEmpty() || projection.GetAuthorityCode(nullptr)) return projection;
+  const std::unique_ptr<OGRSpatialReference> known(projection.FindBestMatch());
+  if (!known) return projection;
+  const bool isSame = known->IsSame(&projection) ||
+                      fromText(textOf(known.get(), "FORMAT=WKT1_ESRI")).IsSame(&projection);
+  return isSame ? *known : projection;
 }
 
 }  // namespace
@@ -99,16 +103,18 @@ void requireProjections(std::string_view text) {
 
 OGRSpatialReference gdalProjection(const GridProjection& projection) {
   const CPLErrorHandlerPusher quiet(CPLQuietErrorHandler);
-  if (!projection.geoKeys.directory.empty()) return fromKeys(projection.geoKeys);
+  if (!projection.geoKeys.directory.empty()) return withCode(fromKeys(projection.geoKeys));
   if (!projection.empty()) return withCode(fromText(wktOf(projection)));
   return module_srs.value_or(OGRSpatialReference());
 }
 
 std::string gdalTranslate(const GridProjection& projection, ProjectionForm form) {
   requireProjections("GDAL can't translate it.");
-  OGRSpatialReference system = gdalProjection(projection);
+  // What a GeoTIFF says without a number is said in the same words.
+  const GridProjection::GeoKeys& keys = projection.geoKeys;
+  const OGRSpatialReference system =
+      keys.directory.empty() ? gdalProjection(projection) : fromKeys(keys);
   if (system.IsEmpty()) throw GridError("GDAL doesn't understand it.");
-  system.StripVertical();
   return gdalWkt(system, form);
 }
 

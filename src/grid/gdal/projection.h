@@ -24,7 +24,7 @@ void requireProjections(std::string_view text);
 OGRSpatialReference gdalProjection(const GridProjection& projection);
 // As WKT for files with this form of projections.
 std::string gdalWkt(const OGRSpatialReference& projection, ProjectionForm form);
-// That of a grid in the same way, without a height datum. Throws as requireProjections does.
+// That of a grid in the same way. Throws as requireProjections does.
 std::string gdalTranslate(const GridProjection& projection, ProjectionForm form);
 // But for what a .prj file can't hold: the order of axes and the shift of a datum.
 bool gdalIsSame(const GridProjection& a, const GridProjection& b);

@@ -83,8 +83,7 @@ class MappingMaker {
 
   CFPROJECTION make() {
     mapping_.unit = readUnit();
-    mapping_.isGeographic =
-        !text_.children.empty() && strEqualNoCase(text_.children[0].keyword, "GEOGCS");
+    mapping_.isGeographic = text_.find("GEOGCS") && !text_.find("PROJCS");
     if (text_.find("PROJECTION"))
       addProjection(findProjection(readMethod()));
     else if (mapping_.isGeographic)
