@@ -10,6 +10,7 @@
 #include "common/gis/backend.h"
 #include "common/gis/projection.h"
 #include "common/gis/record.h"
+#include "common/messages/messages.h"
 #include "common/text/encodings.h"
 #include "common/text/free_format.h"
 #include "common/text/numbers.h"
@@ -109,6 +110,7 @@ std::string definitionLine(std::string_view name, const GisField& given) {
 // Of the same length, so that one can take the other's place.
 constexpr std::string_view windowsLatin1 = "\"WindowsLatin1\"", unicode = "\"UTF-8\"        ";
 static_assert(windowsLatin1.size() == unicode.size());
+constexpr std::string_view usualBounds = "(-9999999, -9999999) (9999999, 9999999)";
 
 bool endsName(char c) {
   return (c >= 0 && c <= ' ') || c == ',' || c == '(' || c == ')' || c == '"';
@@ -380,7 +382,7 @@ void mifWriteCoordSys(FileUnit& mif, std::string_view coordSys, std::string_view
   mif.writeLine(strTrim(coordSys));
 }
 
-void mifWriteHeader(FileUnit& mif, const GisHeader& header) {
+std::int64_t mifWriteHeader(FileUnit& mif, const GisHeader& header) {
   std::vector<std::string> names;
   for (const GisField& field : header.fields) {
     names.emplace_back(strIsBlank(field.name) ? "Blank" : strTrim(field.name));
@@ -389,7 +391,13 @@ void mifWriteHeader(FileUnit& mif, const GisHeader& header) {
   strMakeUnique(names);
 
   const bool newer = std::ranges::any_of(header.fields, hasClockTime);
-  mifWriteCoordSys(mif, coordSysOf(header.projection), newer ? "900" : "300", header.isUnicode);
+  const std::string coordSys = coordSysOf(header.projection);
+  mifWriteCoordSys(mif, coordSys, newer ? "900" : "300", header.isUnicode);
+  const std::size_t bounds = coordSys.find(usualBounds);
+  const std::int64_t place =
+      bounds == coordSys.npos
+          ? 0
+          : mif.position() - 1 - static_cast<std::int64_t>(coordSys.size() - bounds);
   mif.writeLine("Columns " + strFromInt(static_cast<std::int64_t>(header.fields.size())));
   for (std::size_t i = 0; i < names.size(); ++i) {
     if (!header.isUnicode) utf8ToWindowsLatin1(names[i]);
@@ -397,6 +405,24 @@ void mifWriteHeader(FileUnit& mif, const GisHeader& header) {
   }
   mif.writeLine("Data");
   mif.writeLine("");
+  return place;
+}
+
+void mifWidenBounds(FileUnit& mif, std::int64_t place, const Box& extent) {
+  constexpr double usual = 9999999;
+  if (place == 0 || Box{-usual, usual, -usual, usual}.holds(extent)) return;
+  const auto corner = [](double x, double y) {
+    return joined("(", shortestText(x), ",", shortestText(y), ")");
+  };
+  const double x = std::floor(extent.minX), y = std::floor(extent.minY);
+  const std::string upper = corner(std::ceil(extent.maxX), std::ceil(extent.maxY));
+  std::string bounds = joined(corner(x, y), " ", upper);
+  if (bounds.size() > usualBounds.size())  // the header has no more room
+    bounds = joined(corner(std::min(x, 0.0), std::min(y, 0.0)), " ", upper);
+  if (bounds.size() > usualBounds.size())
+    return msgWrite(1, joined("WARNING - Some objects lie beyond the bounds of ", mif.name(), "."));
+  bounds.resize(usualBounds.size(), ' ');
+  mif.patch(place, bounds);
 }
 
 void mifChangeToUnicode(FileUnit& mif) {

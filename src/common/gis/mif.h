@@ -18,6 +18,7 @@
 #include <string_view>
 
 #include "common/files/file_unit.h"
+#include "common/geometry/box.h"
 #include "common/gis/layer.h"
 
 namespace vortan {
@@ -43,7 +44,10 @@ struct MifHeader {
 };
 // Leaves the unit behind the "Data" line.
 MifHeader mifReadHeader(FileUnit& mif);
-void mifWriteHeader(FileUnit& mif, const GisHeader& header);
+// Where there is no projection, the header holds usual bounds. The result is their place; else 0.
+std::int64_t mifWriteHeader(FileUnit& mif, const GisHeader& header);
+// Once all objects are known: puts theirs in place of the usual bounds when these are too narrow.
+void mifWidenBounds(FileUnit& mif, std::int64_t place, const Box& extent);
 // Its lines before the columns.
 void mifWriteCoordSys(FileUnit& mif, std::string_view coordSys, std::string_view version = "300",
                       bool isUnicode = false);

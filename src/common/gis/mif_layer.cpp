@@ -136,6 +136,7 @@ struct MifBlock {
   std::string mif, mid;
   std::string buffer;    // for one value
   GIS_OBJECT_TYPE rest;  // for one object
+  Box extent;
 };
 
 class MifOutput : public LayerOutput {
@@ -153,7 +154,7 @@ class MifOutput : public LayerOutput {
       hasLetters_ = hasLetters_ || strHasNonAscii(field.name);
     }
     isUnicode_ = written.isUnicode;
-    mifWriteHeader(*files_.mif, written);
+    bounds_ = mifWriteHeader(*files_.mif, written);
   }
 
   void write(const GIS_OBJECT_TYPE& object, const GisRecord& record) override {
@@ -167,6 +168,7 @@ class MifOutput : public LayerOutput {
   void encode(const GIS_OBJECT_TYPE& object, const GisRecord& record, MifBlock& block) const {
     const GIS_OBJECT_TYPE& shape = gisUsableParts(object, block.rest, leastRegionVertices);
     mifAppendObject(block.mif, shape, exact_);
+    if (bounds_ != 0) block.extent.join(boxAround(shape.points));
     if (shape.kind != GisKind::none) block.mif += style_;
     for (std::size_t i = 0; i < fields_.size(); ++i) {
       if (i > 0) block.mid += ',';
@@ -178,6 +180,7 @@ class MifOutput : public LayerOutput {
   void write(MifBlock& block) {
     writeTexts(block.mif, *files_.mif);
     writeTexts(block.mid, *files_.mid);
+    extent_.join(block.extent);
   }
 
   void setStyle(std::string_view line1, std::string_view line2) override {
@@ -187,6 +190,7 @@ class MifOutput : public LayerOutput {
   }
 
   void close() override {
+    mifWidenBounds(*files_.mif, bounds_, extent_);
     files_.mif.close();
     files_.mid.close();
   }
@@ -239,6 +243,8 @@ class MifOutput : public LayerOutput {
   }
 
   MifFiles files_;
+  std::int64_t bounds_ = 0;  // their place in the header
+  Box extent_;               // of all objects
   bool exact_ = false;
   bool isUnicode_ = false, hasLetters_ = false, hasWarned_ = false;
   std::vector<GisField> fields_;
