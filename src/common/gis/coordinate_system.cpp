@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <numbers>
 #include <optional>
 
 #include "common/gis/datums.h"
@@ -78,7 +79,7 @@ constexpr Method methods[] = {
     {16, "L", "Sinusoidal", ""},
     {17, "L", "Gall_Stereographic", ""},
     {18, "LBEN", "New_Zealand_Map_Grid", ""},
-    {20, "LBKEN", "Stereographic", "Polar_Stereographic"},
+    {20, "LBKEN", "Stereographic", ""},
     {25, "LBEN", "Hotine_Oblique_Mercator_Azimuth_Center", ""},
     {26, "L1", "Mercator", "Mercator_2SP"},
     {27, "LBEN", "Polyconic", ""},
@@ -315,6 +316,30 @@ bool readParameters(const WktNode& projcs, std::map<char, double>& values) {
   return true;
 }
 
+// By its parallel of true scale; a CoordSys line has the scale at the pole.
+bool isPolar(std::string_view method) {
+  return sameName(method, "Polar_Stereographic") || sameName(method, "Stereographic_North_Pole") ||
+         sameName(method, "Stereographic_South_Pole");
+}
+
+void moveToPole(std::string_view method, double inverseFlattening, std::map<char, double>& values) {
+  const char letter = values.contains('1') ? '1' : 'B';
+  const double parallel = values[letter];
+  values.erase(letter);
+  const bool isSouth = strContainsNoCase(method, "South") || parallel < 0;
+  values['B'] = isSouth ? -90 : 90;
+  if (std::abs(parallel) == 90) return;
+  const double flattening = inverseFlattening > 0 ? 1 / inverseFlattening : 0;
+  const double e = std::sqrt(flattening * (2 - flattening));
+  const double sine = std::sin(std::abs(parallel) * std::numbers::pi / 180);
+  // How far the parallel lies from the pole on the map, for a scale of 1 there, and how long it is.
+  const double distance =
+      2 * std::sqrt((1 - sine) / (1 + sine) * std::pow((1 + e * sine) / (1 - e * sine), e)) /
+      std::sqrt(std::pow(1 + e, 1 + e) * std::pow(1 - e, 1 - e));
+  const double radius = std::sqrt((1 - sine * sine) / (1 - e * e * sine * sine));
+  values['K'] = radius / distance;
+}
+
 bool isWebMercator(const WktNode& projcs, std::string_view method) {
   const WktNode* extension = projcs.find("EXTENSION");
   return strEqualNoCase(method, "Mercator_Auxiliary_Sphere") ||
@@ -359,6 +384,11 @@ std::optional<CoordinateSystem> fromWkt(const WktNode& node) {
   if (isWebMercator(node, method)) {
     method = "Mercator";
     system.datum = webMercatorDatum;
+  }
+  if (isPolar(method)) {
+    const WktNode* spheroid = geogcs->find("SPHEROID");
+    moveToPole(method, spheroid->number(2, 0), system.values);
+    method = "Stereographic";
   }
   for (const Method& row : methods) {
     std::map<char, double> values = system.values;
@@ -446,7 +476,7 @@ std::string prjTextOf(const GisProjection& projection) {
 
 std::string coordSysOf(const GisProjection& projection) {
   if (!projection.coordSys.empty()) return projection.coordSys;
-  std::vector<WktNode> nodes = parseWkt(projection.wkt);
+  std::vector<WktNode> nodes = parseWkt(newerWktOf(projection));
   // With a datum for heights, the system of the places comes first.
   if (!nodes.empty() && strEqualNoCase(nodes[0].keyword, "COMPD_CS"))
     nodes = std::vector(nodes[0].children);

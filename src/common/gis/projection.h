@@ -14,6 +14,10 @@ namespace vortan {
 // each parameter.
 std::string readPrjFile(const std::string& name);
 bool describesProjection(std::string_view text);  // as a .prj file should
+// The projection as WKT, also from the form before it, which GDAL knows. "", with a WARNING, when
+// it doesn't.
+std::string newerWktOf(const GisProjection& projection);
+using OldProjectionReader = std::string (*)(const std::string& text);  // in GDAL's module
 
 // The projection as WKT, as the text of a .prj file and as a CoordSys line; worked out from the
 // other form when needed. "" when there is none.

@@ -177,7 +177,7 @@ void gpkgWriteProjection(const SQLITE_DATABASE& database, const GPKG_SRS& srs) {
 
 int gpkgProjectionId(const SQLITE_DATABASE& database, const GisProjection& projection) {
   GPKG_SRS srs;
-  srs.definition = wktOf(projection);
+  srs.definition = newerWktOf(projection);
   srs.organization = projection.organization;
   srs.organization_coordsys_id = projection.code;
   const std::vector<WktNode> nodes = parseWkt(srs.definition);

@@ -4,6 +4,7 @@
 #include "common/files/claims.h"
 #include "common/files/output_file.h"
 #include "common/files/paths.h"
+#include "common/gis/projection.h"
 #include "common/messages/c_string_array.h"
 #include "common/text/text.h"
 #include "grid/gdal/datasets.h"
@@ -189,14 +190,30 @@ std::string translated(const GridProjection& projection, ProjectionForm form) {
   startGdal();
   return gdalTranslate(projection, form);
 }
+std::string readProjection(const std::string& name) {
+  startGdal();
+  const CPLErrorHandlerPusher quiet(CPLQuietErrorHandler);
+  const GDALDatasetUniquePtr grid(GDALDataset::Open(name.c_str(), GDAL_OF_RASTER));
+  const OGRSpatialReference* const system = grid ? grid->GetSpatialRef() : nullptr;
+  return system ? gdalWkt(*system, ProjectionForm::text) : "";
+}
 bool areSame(const GridProjection& a, const GridProjection& b) {
   startGdal();
   return gdalIsSame(a, b);
+}
+std::string readOldProjection(const std::string& text) {
+  try {
+    return translated({{.wkt = text}}, ProjectionForm::text);
+  } catch (const GridError&) {
+    return "";
+  }
 }
 
 }  // namespace
 }  // namespace vortan
 
+constinit const vortan::OldProjectionReader vortanReadOldProjection = vortan::readOldProjection;
 constinit const vortan::GdalModule vortanGdalModule = {
     vortan::opened<vortan::GdalReader, vortan::GridReader>,
-    vortan::opened<vortan::GdalWriter, vortan::GridWriter>, vortan::translated, vortan::areSame};
+    vortan::opened<vortan::GdalWriter, vortan::GridWriter>, vortan::translated,
+    vortan::readProjection, vortan::areSame};

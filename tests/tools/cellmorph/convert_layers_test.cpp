@@ -174,6 +174,66 @@ TEST(ConvertLayers, TheProjectionMayBeGiven) {
   }
 }
 
+TEST(ConvertLayers, LiesInTheSamePlaceInMifFilesAndGeoPackages) {
+  const struct {
+    int code;
+    std::string prj;        // "": that of GDAL
+  } cases[] = {{3031, ""},  // by the parallel of true scale, in the south
+               {3413, ""},
+               {32661, ""},  // by the scale at the pole
+               {32755, "Projection UTM\nZone 55\nDatum WGS84\nUnits METERS\nYshift 10000000\n"}};
+  GDALAllRegister();
+  for (const auto& row : cases) {
+    for (const char* form : {"FORMAT=WKT1_GDAL", "FORMAT=WKT1_ESRI"}) {
+      SCOPED_TRACE(row.code);
+      const TemporaryFolder folder;
+      writeMapInfoLayer(folder, "a", {"ID Integer"}, {{"Point 1 2", "1"}});
+      convert(folder, "a.mif", "b.shp");
+      OGRSpatialReference expected, degrees;
+      expected.importFromEPSG(row.code);
+      degrees.importFromEPSG(4326);
+      const char* const options[] = {form, nullptr};
+      char* wkt = nullptr;
+      expected.exportToWkt(&wkt, options);
+      folder.write("b_P.prj", row.prj.empty() ? wkt : row.prj);
+      CPLFree(wkt);
+      const auto place = [&](OGRSpatialReference system) {
+        system.SetAxisMappingStrategy(OAMS_TRADITIONAL_GIS_ORDER);
+        double x = 1e6, y = 5e5;
+        const std::unique_ptr<OGRCoordinateTransformation> toDegrees(
+            OGRCreateCoordinateTransformation(&system, &degrees));
+        EXPECT_TRUE(toDegrees && toDegrees->Transform(1, &x, &y));
+        return std::pair(x, y);
+      };
+      for (const char* output : {"c.mif", "c.gpkg"}) {
+        convert(folder, "b_P.shp", output);
+        const GDALDatasetUniquePtr file(GDALDataset::Open(folder.path(output).c_str()));
+        const OGRSpatialReference* system = file->GetLayer(0)->GetSpatialRef();
+        ASSERT_TRUE(system) << output;
+        EXPECT_NEAR(place(*system).first, place(expected).first, 1e-8) << output;
+        EXPECT_NEAR(place(*system).second, place(expected).second, 1e-8) << output;
+      }
+    }
+  }
+}
+
+// Programs don't show what lies outside.
+TEST(ConvertLayers, HasBoundsAroundItsObjectsInMifFiles) {
+  const std::pair<std::string, std::string> cases[] = {
+      {"Point 9999999 2", "(-9999999, -9999999) (9999999, 9999999)"},
+      {"Point 10456123.5 13456789", "(1,2) (10456124,13456789)"},
+      {"Point 123456789.5 123456789", "(1,2) (123456790,123456789)"}};
+  for (const auto& [point, bounds] : cases) {
+    const TemporaryFolder folder;
+    writeMapInfoLayer(folder, "a", {"ID Integer"}, {{"Point 1 2", "1"}, {point, "2"}});
+    convert(folder, "a.mif", "b.shp");
+    convert(folder, "b_P.shp", "c.mif");
+    EXPECT_NE(folder.read("c.mif").find("Units \"m\" Bounds" + bounds), std::string::npos)
+        << folder.read("c.mif");
+    EXPECT_EQ(featuresOf(folder.path("c.mif")), featuresOf(folder.path("b_P.shp")));
+  }
+}
+
 TEST(ConvertLayers, ReadsWhatOtherProgramsWrite) {
   constexpr std::string_view point = "POINT (1 2)";
   const struct {
