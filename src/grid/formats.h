@@ -154,6 +154,8 @@ std::unique_ptr<GridWriter> openGdalOutput(const std::string& file);
 // A projection as WKT, translated by GDAL, which is loaded now. Throws GridError with the reason
 // why there is none.
 std::string translateByGdal(const GridProjection& projection, ProjectionForm form);
+// That of a grid by its name in GDAL, as WKT. "" when GDAL finds none.
+std::string readProjectionByGdal(const std::string& name);
 // Whether both are the same system, in whatever words. GDAL is asked only when they differ; what it
 // doesn't understand is another system.
 bool isSameProjection(const GridProjection& a, const GridProjection& b);

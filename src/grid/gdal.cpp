@@ -34,6 +34,9 @@ std::string translateByGdal(const GridProjection& projection, ProjectionForm for
     last = {projection, form, gdalModule("").translate(projection, form)};
   return last.wkt;
 }
+std::string readProjectionByGdal(const std::string& name) {
+  return gdalModule("").readProjection(name);
+}
 bool isSameProjection(const GridProjection& a, const GridProjection& b) {
   if (a.empty() || b.empty()) return a.empty() == b.empty();
   if (a.wkt == b.wkt && a.coordSys == b.coordSys && a.geoKeys == b.geoKeys) return true;

@@ -37,6 +37,7 @@ struct Foreign {
   std::size_t times = 1;  // for which `cells` has the values one after the other
   int axisType = NC_DOUBLE;
   double axisScale = 1, axisOffset = 0;
+  std::map<std::string, std::string> system{};  // attributes of its projection
 };
 
 void writeForeign(const std::string& path, const Foreign& content) {
@@ -57,6 +58,11 @@ void writeForeign(const std::string& path, const Foreign& content) {
   for (const auto& [name, value] : content.attributes)
     file.putNumbers(depth, name, name == "_FillValue" ? content.type : NC_DOUBLE, {value});
   if (content.isUnsigned) file.putText(depth, "_Unsigned", "true");
+  if (!content.system.empty()) {
+    const int crs = file.addVariable("crs", NC_INT, {});
+    for (const auto& [name, text] : content.system) file.putText(crs, name, text);
+    file.putText(depth, "grid_mapping", "crs");
+  }
   ncCall("end", nc_enddef, file);
   ncCall("x", nc_put_var_double, file, axes["x"], content.x.data());
   ncCall("y", nc_put_var_double, file, axes["y"], content.y.data());
@@ -288,6 +294,23 @@ TEST(NetcdfGrids, CarryTheProjectionOn) {
   ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-max", "-out", "b.nc", "a.nc", "a.nc"}).status, 0);
   ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-conv", "-flt", "b.nc"}).status, 0);
   EXPECT_EQ(folder.read("b.prj"), wkt + "\n");
+}
+
+TEST(NetcdfGrids, CarryOnAProjectionThatIsNoWkt) {
+  const TemporaryFolder folder;
+  const std::map<std::string, std::string> cases[] = {{{"esri_pe_string", wkt}},
+                                                      {{"srid", "urn:ogc:def:crs:EPSG::28356"}},
+                                                      {{"grid_mapping_name", "unheard_of"}}};
+  for (const auto& texts : cases) {
+    writeForeign(folder.path("a.nc"), {.system = texts});
+    const ProgramResult run =
+        runIn(folder, "cellmorph", {"-b", "-conv", "-asc", "-out", "b", "a.nc >> depth"});
+    ASSERT_EQ(run.status, 0) << run.output;
+    const bool isKnown = texts.begin()->second != "unheard_of";
+    EXPECT_EQ(folder.has("b.prj"), isKnown) << texts.begin()->first;
+    EXPECT_EQ(run.printed("WARNING - The projection"), !isKnown) << run.output;
+    std::filesystem::remove(folder.path("b.prj"));
+  }
 }
 
 TEST(NetcdfGrids, NameTheUnitOfTheirCoordinates) {
