@@ -112,8 +112,6 @@ const struct {
 
 TEST(Projections, PassBetweenAllFormats) {
   const TemporaryFolder inputs;
-  // A grid that lost its own system would get that of the first one.
-  writeWithGdal(inputs.path("0.asc"), "AAIGrid", "EPSG:32633");
   writeWithGdal(inputs.path("old.asc"), "AAIGrid", "EPSG:32756");
   inputs.write("old.prj", "Projection UTM\nZone 56\nDatum WGS84\nUnits METERS\nYshift 10000000\n");
   for (const auto& [name, text] : systems) {
@@ -131,7 +129,6 @@ TEST(Projections, PassBetweenAllFormats) {
 
 TEST(Projections, PassOnFromWhatWasWritten) {
   const TemporaryFolder first;
-  writeWithGdal(first.path("0.asc"), "AAIGrid", "EPSG:32633");
   for (const auto& [name, text] : systems)
     writeWithGdal(first.path(name + ".asc"), "AAIGrid", text);
   for (const Output& written : outputs) {
@@ -148,6 +145,21 @@ TEST(Projections, PassOnFromWhatWasWritten) {
       const TemporaryFolder second;
       expectTheSameAfter(output, inputs, second);
     }
+  }
+}
+
+TEST(Projections, OfNetcdfFilesMayStandInAttributesAlone) {
+  const TemporaryFolder folder;
+  writeWithGdal(folder.path("a.nc"), "netCDF", "EPSG:28356");
+  std::string bytes = folder.read("a.nc");
+  for (const std::string name : {"crs_wkt", "spatial_ref"})
+    if (const std::size_t at = bytes.find(name); at != bytes.npos) bytes[at] = 'x';
+  folder.write("a.nc", bytes);
+  const OGRSpatialReference before = systemOf(folder.path("a.nc"));
+  for (const Output& output : outputs) {
+    ASSERT_EQ(
+        runIn(folder, "cellmorph", {"-b", "-conv", output.option, "-out", "b", "a.nc"}).status, 0);
+    EXPECT_TRUE(areSame(systemOf(folder.path("b" + output.extension)), before)) << output.option;
   }
 }
 
@@ -175,6 +187,54 @@ TEST(Projections, AreThoseThatAreGiven) {
     const OGRSpatialReference given = systemOf(folder.path("site.asc"));
     EXPECT_TRUE(systemOf(folder.path("b" + output.extension)).IsSame(&given)) << output.option;
   }
+}
+
+TEST(Projections, MayBeGivenByAMifLayerButByNoOtherFile) {
+  const TemporaryFolder folder;
+  writeWithGdal(folder.path("a.tif"), "GTiff", "EPSG:32633");
+  writeWithGdal(folder.path("site.asc"), "AAIGrid", "EPSG:28356");
+  ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-conv", "-tif", "site.asc"}).status, 0);
+  folder.write("code.prj", "EPSG:28356\n");
+  folder.write("site.mif",
+               "Version 300\nCoordSys Earth Projection 8, 116, \"m\", 153, 0, 0.9996, 500000, "
+               "10000000\nColumns 1\n  A Integer\nData\n");
+  for (const char* format : {"-flt", "-gpkg"}) {
+    const auto convert = [&](const char* given) {
+      return runIn(folder, "cellmorph",
+                   {"-b", "-conv", format, "-a_srs", given, "-out", "b", "a.tif"});
+    };
+    for (const char* given : {"EPSG:28356", "code.prj", "site.asc", "site.tif"}) {
+      EXPECT_EQ(convert(given).status, 1) << given;
+      EXPECT_FALSE(folder.has("b.flt") || folder.has("b.gpkg")) << given;
+    }
+    ASSERT_EQ(convert("site.mif").status, 0);
+    const std::string output = std::string("b.") + (format + 1);
+    EXPECT_EQ(systemOf(folder.path(output)).GetProjParm("central_meridian"), 153) << output;
+    std::filesystem::remove(folder.path(output));
+  }
+}
+
+TEST(Projections, OfOneInputAreNoneOfOthers) {
+  const TemporaryFolder folder;
+  writeWithGdal(folder.path("leeds.tif"), "GTiff", "EPSG:27700");
+  writeWithGdal(folder.path("york.asc"), "AAIGrid", "EPSG:27700");  // in other words
+  writeWithGdal(folder.path("sydney.tif"), "GTiff", "EPSG:28356");
+  writeWithGdal(folder.path("perth.asc"), "AAIGrid", "EPSG:28350");
+  fs::remove(folder.path("perth.prj"));
+  ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-conv", "-flt", "leeds.tif", "perth.asc"}).status,
+            0);
+  EXPECT_TRUE(folder.has("leeds.prj"));
+  EXPECT_FALSE(folder.has("perth.prj"));
+
+  // Grids that are combined share the first one.
+  const auto combine = [&](const std::string& last) {
+    return runIn(folder, "cellmorph",
+                 {"-b", "-max", "-out", "all.tif", "perth.asc", "leeds.tif", "york.asc", last});
+  };
+  EXPECT_FALSE(combine("leeds.tif").printed("WARNING - leeds"));
+  EXPECT_TRUE(combine("sydney.tif")
+                  .printed("WARNING - leeds.tif and sydney.tif have different projections."));
+  EXPECT_TRUE(areSame(systemOf(folder.path("all.tif")), systemOf(folder.path("leeds.tif"))));
 }
 
 TEST(Projections, StandBesideTheirGridInAnyLetterCase) {
