@@ -79,9 +79,8 @@ Names outputNames(const Settings& settings) {
 
 // A dBASE table has one type for all numbers.
 bool isFloat(const GisField& field, GisFormat format) {
-  const bool isNumber =
-      field.type >= GisFieldType::smallInteger && field.type <= GisFieldType::real;
-  return field.type == GisFieldType::real || (isNumber && format == GisFormat::shapefile);
+  return field.type == GisFieldType::real ||
+         (isNumber(field.type) && format == GisFormat::shapefile);
 }
 
 std::vector<GisField> resultFields(const FeatureReader& points, bool withExtremes) {
@@ -111,7 +110,9 @@ struct Observation {
 
 std::vector<Observation> readObservations(FeatureReader& layer) {
   constexpr std::size_t modelled = 2;  // the attribute
-  const bool mayHaveModelled = layer.fields().size() > modelled;
+  // A column of texts or dates may hold the year of a flood.
+  const bool mayHaveModelled =
+      layer.fields().size() > modelled && isNumber(layer.fields()[modelled].type);
   std::vector<Observation> observations;
   while (layer.next("P")) {
     Observation& o = observations.emplace_back();

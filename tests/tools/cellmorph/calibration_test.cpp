@@ -77,6 +77,17 @@ TEST_F(CellmorphCalibration, TakesAThirdValueAsTheModelledOne) {
                    "2|left out|22|20|0|POINT (130 230)"}));
 }
 
+TEST_F(CellmorphCalibration, TakesNoTextOrDateForTheModelledValue) {
+  for (const char* type : {"Char(9)", "Date"}) {
+    writeMapInfoLayer(folder, "points",
+                      {"Obs Float", "Label Char(30)", std::string("Flood ") + type},
+                      {{"Point 130 230", "2,\"gauge\",\"20110112\""}});
+    ASSERT_EQ(run({"-cp", "points.mif", "dem.asc"}).status, 0);
+    EXPECT_EQ(featuresOf(folder.path("points_Res.mif")), (Lines{"2|gauge|22|20|0|POINT (130 230)"}))
+        << type;
+  }
+}
+
 TEST_F(CellmorphCalibration, SaysWhenAllPointsLieElsewhere) {
   writePoints({{"Point 5000 5000", "1,\"gauge\","}}, true);
   const ProgramResult result = run({"-cp", "points.mif", "dem.asc"});
