@@ -62,7 +62,13 @@ const GisValue& FeatureReader::value(std::size_t column) const {
 }
 
 std::string FeatureReader::text(std::size_t column) const {
-  return std::string(strTrim(value(column).text()));
+  const GisValue& given = value(column);
+  const std::string text(strTrim(given.text()));
+  // dBASE fills numbers up with zeros, but a region 12 isn't called "12.000000000000000".
+  if (format() == GisFormat::shapefile && isNumber(header_.fields[column].type) &&
+      text.find('.') != text.npos)
+    if (const std::optional<double> number = given.real()) return GisValue(*number).text();
+  return text;
 }
 
 std::string FeatureReader::name() const {

@@ -82,6 +82,16 @@ TEST_F(CellmorphTrim, TakesRegionsOfAnySizeAndBeyondTheGrid) {
   EXPECT_EQ(cellsOf(folder.path("all_dem.asc")), cellsOf(folder.path("dem.asc")));
 }
 
+TEST_F(CellmorphTrim, NamesOutputsAfterNumbersInAnyFormat) {
+  const std::string square = region("115 215, 145 215, 145 235, 115 235");
+  writeMapInfoLayer(folder, "regions", {"Id Decimal(20,9)"}, {{square, "12"}, {square, "7.5"}});
+  convertLayer(folder.path("regions.mif"), folder.path("shape.shp"));
+  ASSERT_NE(folder.read("shape.dbf").find("12.000000000"), std::string::npos);
+  ASSERT_EQ(run({"-trim", "shape.shp", "dem.asc"}).status, 0);
+  EXPECT_TRUE(folder.has("12_dem.asc"));
+  EXPECT_TRUE(folder.has("7.5_dem.asc"));
+}
+
 TEST_F(CellmorphTrim, NamesEveryOutputApart) {
   const std::string square = region("115 215, 145 215, 145 235, 115 235");
   std::filesystem::create_directory(folder.path("in"));
