@@ -117,6 +117,9 @@ void requireNcLayerName(std::string_view layer, std::string_view reference);
 // Throws GridError when the .hdr file of a binary float grid is that of an image.
 void requireOwnHdr(const DataName& output);
 
+// A KeepRule: all earlier results hold 32-bit real numbers in one band. An aerial photo doesn't.
+std::string whyTifStays(const std::string& file);
+
 // A netCDF file is replaced as a whole. Where only a layer was typed, "run.nc >> wet", throws
 // GridError when the file holds anything but the layers that are written.
 void requireNoOtherLayers(const DataName& output,

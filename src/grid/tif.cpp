@@ -315,7 +315,7 @@ class TifReader : public GridReader {
 
 class TifWriter : public GridWriter {
  public:
-  explicit TifWriter(const std::string& file) : file_("SO", claimOutputName(file)) {}
+  explicit TifWriter(const std::string& file) : file_("SO", claimOutputName(file, whyTifStays)) {}
 
   // The file holds one grid: the last one.
   void write(const GridHeader& header, const GridLayer&, std::span<const float> cells,
@@ -355,6 +355,20 @@ class TifWriter : public GridWriter {
 };
 
 }  // namespace
+
+std::string whyTifStays(const std::string& file) {
+  if (findExactFile(file).empty()) return "";
+  try {
+    FileUnit unit = openGridInput(file);
+    const TIF_HEADER_TYPE tags = tifReadHeader(TiffSource(unit), 1);
+    const bool isGrid = tags.value(tagSamplesPerPixel, 1) == 1 &&
+                        tags.value(tagSampleFormat, 1) == 3 &&
+                        tags.value(tagBitsPerSample, 1) == 32;
+    return isGrid ? "" : "is an image, or a grid of other numbers";
+  } catch (const std::runtime_error&) {
+    return "can't be read";
+  }
+}
 
 std::unique_ptr<GridReader> openTifInput(const std::string& file) {
   return std::make_unique<TifReader>(file);

@@ -134,6 +134,16 @@ void lineOnAGrid(const TemporaryFolder& folder) {
   folder.write("d.asc", asciiGrid({"1 2 3"}));
 }
 
+void photoAndSurvey(const TemporaryFolder& folder) {
+  folder.write("a.asc", asciiGrid({"1 2 3"}));
+  folder.write("survey.asc", "500001.2 6200001.5 3.21\n");
+  ASSERT_EQ(std::system(("cd '" + folder.path() +
+                         "' && gdal_translate -q -ot Byte a.asc a.tif && "
+                         "gdal_translate -q -ot Float32 a.asc survey.tif")
+                            .c_str()),
+            0);
+}
+
 void twoTables(const TemporaryFolder& folder) {
   folder.write("a.csv", "A\n1 2 3\n");
   folder.write("b.csv", "B\n1 2 3\n");
@@ -368,6 +378,24 @@ const Command commands[] = {
      {"-lp", "raod.mif", "d.asc"},
      "road.mif\n",
      {"road_Mill.csv"}},
+    {"GridBesideAPhoto",
+     photoAndSurvey,
+     "cellmorph",
+     {"-b", "-conv", "-tif", "a.asc"},
+     "",
+     {"a_2.tif"}},
+    {"OptimisedGridBesideAPhoto",
+     photoAndSurvey,
+     "cellmorph",
+     {"-b", "-conv", "-cog", "a.asc"},
+     "",
+     {"a_2.tif"}},
+    {"GridBesideSurveyedPoints",
+     photoAndSurvey,
+     "cellmorph",
+     {"-b", "-conv", "-asc", "survey.tif"},
+     "",
+     {"survey_2.asc"}},
 };
 INSTANTIATE_TEST_SUITE_P(All, OutputNames, testing::ValuesIn(commands),
                          [](const auto& test) { return test.param.name; });

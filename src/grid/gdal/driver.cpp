@@ -106,7 +106,9 @@ class GdalWriter : public GridWriter {
     if (!folder.empty() && !pathCreateFolder(folder, true, reason))
       throw GridError(joined("ERROR - Could not create folder: ", folder, "\n", reason));
     requireOwnHdr(file);
-    if (!isGpkg()) output_ = OutputFile::withSideFiles(claimOutputName(file));
+    if (!isGpkg())
+      output_ = OutputFile::withSideFiles(
+          claimOutputName(file, DataName(file).format() == ".tif" ? whyTifStays : KeepRule()));
   }
 
   void write(const GridHeader& header, const GridLayer& layer, std::span<const float> cells,
