@@ -81,7 +81,7 @@ std::string textBeside(const std::string& file, std::int64_t band) {
 
 bool isScaled(const TIF_HEADER_TYPE& header, std::string_view beside) {
   const TIF_DIR_TYPE* metadata = header.find(tagGdalMetadata);
-  const std::string_view inside = metadata ? metadata->text : "";
+  const std::string_view inside = metadata ? std::string_view(metadata->text) : "";
   return elementNumber(inside, "role=\"scale\"").value_or(1) != 1 ||
          elementNumber(inside, "role=\"offset\"").value_or(0) != 0 ||
          elementNumber(beside, "<Scale>").value_or(1) != 1 ||
