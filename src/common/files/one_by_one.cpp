@@ -10,15 +10,6 @@
 #include "host/console.h"
 
 namespace vortan {
-namespace {
-
-bool fits(std::string_view name, std::string_view pattern) {
-  const std::size_t star = pattern.find('*');
-  return name.size() >= pattern.size() && name.starts_with(pattern.substr(0, star)) &&
-         name.ends_with(pattern.substr(star + 1));
-}
-
-}  // namespace
 
 std::vector<std::string> OneByOne::findFiles(const std::string& name) {
   std::vector<std::string> files;
@@ -44,7 +35,7 @@ std::vector<std::vector<std::string>> OneByOne::find(const std::vector<std::stri
     DataName plain(file, "");
     takeOffEnding(plain.stem, "_#");
     return own.hold({file, ""}) || std::ranges::any_of(ownPatterns, [&](std::string_view pattern) {
-             return fits(file, pattern) || fits(plain.file(), pattern);
+             return pathMatches(file, pattern) || pathMatches(plain.file(), pattern);
            });
   };
   for (std::vector<std::string>& files : groups) {
