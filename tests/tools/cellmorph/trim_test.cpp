@@ -84,12 +84,21 @@ TEST_F(CellmorphTrim, TakesRegionsOfAnySizeAndBeyondTheGrid) {
 
 TEST_F(CellmorphTrim, NamesOutputsAfterNumbersInAnyFormat) {
   const std::string square = region("115 215, 145 215, 145 235, 115 235");
-  writeMapInfoLayer(folder, "regions", {"Id Decimal(20,9)"}, {{square, "12"}, {square, "7.5"}});
-  convertLayer(folder.path("regions.mif"), folder.path("shape.shp"));
-  ASSERT_NE(folder.read("shape.dbf").find("12.000000000"), std::string::npos);
-  ASSERT_EQ(run({"-trim", "shape.shp", "dem.asc"}).status, 0);
-  EXPECT_TRUE(folder.has("12_dem.asc"));
-  EXPECT_TRUE(folder.has("7.5_dem.asc"));
+  const struct {
+    std::string type, value, stored, name;
+  } cases[] = {
+      {"Decimal(20,9)", "12", "12.000000000", "12_dem.asc"},  // as many as programs declare
+      {"Decimal(20,9)", "7.5", "7.500000000", "7.5_dem.asc"},
+      {"Decimal(20,8)", "2.10", " 2.10000000", "2.10000000_dem.asc"},
+      {"Decimal(8,2)", "2.10", "    2.10", "2.10_dem.asc"},
+  };
+  for (const auto& [type, value, stored, name] : cases) {
+    writeMapInfoLayer(folder, "regions", {"Id " + type}, {{square, value}});
+    convertLayer(folder.path("regions.mif"), folder.path("shape.shp"));
+    ASSERT_NE(folder.read("shape.dbf").find(stored), std::string::npos);
+    ASSERT_EQ(run({"-trim", "shape.shp", "dem.asc"}).status, 0);
+    EXPECT_TRUE(folder.has(name)) << name;
+  }
 }
 
 TEST_F(CellmorphTrim, NamesEveryOutputApart) {
