@@ -4,6 +4,7 @@
 
 #include "common/files/paths.h"
 #include "common/files/run.h"
+#include "common/text/characters.h"
 #include "common/text/text.h"
 
 namespace vortan {
@@ -39,14 +40,17 @@ const LayerFormat& layerFormat(GisFormat format) {
   return *std::ranges::find(formats, format, &LayerFormat::format);
 }
 
+bool hasExtension(const DataName& name) {
+  return name.extension.size() > 1 && isLetter(name.extension[1]);
+}
+
 std::string withSpatialDatabase(std::string_view name) {
   const std::string whole(strTrimRight(name));
   const std::string& database = gisSettings().spatialDatabase;
   std::string error;
-  const std::string own = DataName::read(whole, error).format();
-  const bool hasExtension = std::ranges::any_of(own, [](char c) { return c >= 'a' && c <= 'z'; });
-  if (hasExtension || pathExtension(database) != ".gpkg") return whole;
-  return DataName(database, pathBaseName(whole)).text();
+  if (hasExtension(DataName::read(whole, error)) || pathExtension(database) != ".gpkg")
+    return whole;
+  return DataName(database, pathFileName(whole)).text();
 }
 
 bool gisIsGpkgOrNcFile(const DataName& name) { return !name.layer.empty(); }

@@ -12,6 +12,8 @@ struct LayerFormat {
 };
 const LayerFormat& layerFormat(GisFormat format);
 
+// An extension begins with a letter: "areas_1.2" has none.
+bool hasExtension(const DataName& name);
 // A name without extension is a layer in the GeoPackage of the run's settings, where there is one.
 std::string withSpatialDatabase(std::string_view name);
 // Files that hold several layers or grids under names of their own.

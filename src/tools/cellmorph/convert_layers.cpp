@@ -1,7 +1,7 @@
 // -conv-gis: copies GIS layers into another format, with every object, attribute and the
 // projection.
-#include "common/files/paths.h"
 #include "common/files/run.h"
+#include "common/gis/formats.h"
 #include "common/gis/layer.h"
 #include "host/console.h"
 #include "tools/cellmorph/inputs.h"
@@ -16,7 +16,7 @@ namespace {
 // Where an input goes.
 std::string outputOf(const DataName& input, const Settings& settings) {
   const std::string& given = settings.outputName;
-  if (!settings.gpkg || !pathExtension(given).empty()) return given;
+  if (!settings.gpkg || hasExtension(given)) return given;
   return (given.empty() ? copyName(input, ".gpkg") : given) + ".gpkg";
 }
 
@@ -47,7 +47,7 @@ void convertLayer(const std::string& inputName, const std::string& outputName,
 }
 
 void check(Settings& settings) {
-  if (!settings.gpkg && pathExtension(settings.outputName).empty())
+  if (!settings.gpkg && !hasExtension(settings.outputName))
     failRun(
         "ERROR - a format must be specified with \"-conv-gis\" function (e.g. To convert to GPKG "
         "use \"-conv-gis -gpkg)\"");

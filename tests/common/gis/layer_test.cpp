@@ -282,6 +282,7 @@ TEST(GisFormats, CompletesNamesFromTheSpatialDatabase) {
     const char* expected;
   } cases[] = {{"roads ", "run.gpkg", "run.gpkg >> roads"},
                {"gis/roads", "run.gpkg", "run.gpkg >> roads"},
+               {"gis/roads_1.2", "run.gpkg", "run.gpkg >> roads_1.2"},
                {"roads.shp", "run.gpkg", "roads.shp"},
                {"x.gpkg >> 2.5", "run.gpkg", "x.gpkg >> 2.5"},
                {"roads", "run.db", "roads"},

@@ -815,9 +815,16 @@ TEST(ConvertLayers, NamesItsOutput) {
   const ProgramResult noFormat = runIn(folder, "cellmorph", {"-b", "-conv-gis", "a.mif"});
   EXPECT_EQ(noFormat.status, 1);
   EXPECT_TRUE(noFormat.printed("ERROR - a format must be specified with \"-conv-gis\" function"));
-  EXPECT_EQ(runIn(folder, "cellmorph", {"-b", "-conv-gis", "-gpkg", "-out", "b", "a.mif"}).status,
-            0);
-  EXPECT_TRUE(folder.has("b.gpkg"));
+  const struct {
+    std::string typed, file, layer;
+  } cases[] = {{"b", "b.gpkg", "b_P"},
+               {"b_1.2", "b_1.2.gpkg", "b_1.2_P"},
+               {"c.gpkg >> one/two", "c.gpkg", "one/two_P"}};
+  for (const auto& [typed, file, layer] : cases) {
+    EXPECT_EQ(
+        runIn(folder, "cellmorph", {"-b", "-conv-gis", "-gpkg", "-out", typed, "a.mif"}).status, 0);
+    EXPECT_EQ(featuresOf(folder.path(file), layer), Lines{"1|POINT (1 2)"});
+  }
 
   // Two layers can't share one name.
   const std::vector<std::string> before = folder.names();
