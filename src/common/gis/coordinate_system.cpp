@@ -27,6 +27,13 @@ std::string nonEarthCoordSysOf(const Box& bounds) {
   return line + ")";
 }
 
+bool isWithoutProjection(std::string_view coordSys) {
+  // Others have one blank before the bounds and none within the bracket.
+  for (const std::string_view bracket : {"(", " ( "})
+    if (coordSys.starts_with(joined("CoordSys NonEarth Units \"m\" Bounds", bracket))) return true;
+  return mifNormaliseText(coordSys) == mifNormaliseText(nonEarthCoordSys);
+}
+
 namespace {
 
 constexpr int geographic = 1;      // the projection number of plain longitudes and latitudes
@@ -403,7 +410,7 @@ std::optional<CoordinateSystem> fromWkt(const WktNode& node) {
 
 // "CoordSys NonEarth Units "ft" Bounds ..." and LOCAL_CS["Nonearth",UNIT["Foot",0.3048]].
 std::string localWkt(std::string_view coordSys) {
-  if (mifNormaliseText(coordSys) == mifNormaliseText(nonEarthCoordSys)) return "";
+  if (isWithoutProjection(coordSys)) return "";
   const std::string normalised = mifNormaliseText(coordSys);
   for (const Unit& unit : units)
     if (normalised.starts_with("COORDSYSNONEARTHUNITS" + mifNormaliseText(unit.name) + "BOUNDS"))

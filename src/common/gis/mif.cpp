@@ -347,7 +347,8 @@ MifHeader mifReadHeader(FileUnit& mif) {
   for (;;) {
     const std::string_view line = nextHeaderLine(mif, noColumns);
     if (mifLineStartsWith(line, "COLUMNS", &rest)) break;
-    if (mifLineStartsWith(line, "COORDSYS", nullptr)) header.coordSys = strTrim(line);
+    if (mifLineStartsWith(line, "COORDSYS", nullptr))
+      header.coordSys = isWithoutProjection(strTrim(line)) ? nonEarthCoordSys : strTrim(line);
     if (mifLineStartsWith(line, "DELIMITER", &rest)) {
       const std::size_t quote = rest.find('"');
       if (quote != std::string_view::npos && quote + 1 < rest.size())

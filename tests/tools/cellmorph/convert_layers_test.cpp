@@ -231,6 +231,9 @@ TEST(ConvertLayers, HasBoundsAroundItsObjectsInMifFiles) {
     EXPECT_NE(folder.read("c.mif").find("Units \"m\" Bounds" + bounds), std::string::npos)
         << folder.read("c.mif");
     EXPECT_EQ(featuresOf(folder.path("c.mif")), featuresOf(folder.path("b_P.shp")));
+    EXPECT_TRUE(folder.has("b_P.prj")) << "the local system of another program";
+    convert(folder, "c.mif", "d.shp");
+    EXPECT_FALSE(folder.has("d_P.prj"));
   }
 }
 

@@ -162,6 +162,10 @@ TEST(Facetmill, WritesVerticalMapperTins) {
   EXPECT_EQ(featuresOf(folder.path("a.tin_T.mif")),
             (std::vector<std::string>{"1|POLYGON ((0 0,0 100,200 0,0 0))",
                                       "2|POLYGON ((0 100,100 50,200 0,0 100))"}));
+
+  runIn(folder, "cellmorph", {"-b", "-conv-gis", "-out", "b.shp", "a.tin_P.mif"});
+  EXPECT_TRUE(folder.has("b_P.shp"));
+  EXPECT_FALSE(folder.has("b_P.prj")) << "it has no projection, whatever its bounds";
 }
 
 TEST(Facetmill, ReplacesAllOutputsOrNone) {
