@@ -8,6 +8,14 @@
 namespace vortan {
 namespace {
 
+// "PROJCS[", or "PROJCRS[" in the WKT of 2015.
+bool isWkt(std::string_view text) {
+  const std::size_t bracket = text.find_first_of("[(");
+  const std::string keyword = strUpper(strTrim(text.substr(0, bracket)));
+  const bool isWord = keyword.find_first_not_of("ABCDEFGHIJKLMNOPQRSTUVWXYZ_") == keyword.npos;
+  return bracket != text.npos && isWord && (keyword.ends_with("CS") || keyword.ends_with("CRS"));
+}
+
 // "Projection UTM", "Zone 55", "Datum WGS84" ...
 bool isBeforeWkt(std::string_view text) {
   constexpr std::string_view start = "PROJECTION";
@@ -19,24 +27,23 @@ bool isBeforeWkt(std::string_view text) {
 std::string readPrjFile(const std::string& name) {
   InputText file(name);
   std::string text;
+  // Of what the text begins with: WKT is 2, the form before it 1. A title above the system may look
+  // like the latter: "Projection of the survey".
+  int form = 0;
   for (std::string_view line; file->readLine(line);) {
-    const bool isWkt = text.find('[') != std::string::npos;
-    if (!text.empty() && !isWkt) text += '\n';
-    text += strTrim(line);
+    line = strTrim(line);
+    if (const int begun = isWkt(line) ? 2 : isBeforeWkt(line) ? 1 : 0; begun > form) {
+      text.clear();
+      form = begun;
+    }
+    if (!text.empty() && form < 2) text += '\n';
+    text += line;
   }
   file.close();
   return text;
 }
 
-bool describesProjection(std::string_view text) {
-  // "PROJCS[", or "PROJCRS[" in the WKT of 2015. A GeoTIFF may hold it, too, somewhere.
-  const std::size_t bracket = text.find_first_of("[(");
-  const std::string keyword = strUpper(strTrim(text.substr(0, bracket)));
-  const bool isWord = keyword.find_first_not_of("ABCDEFGHIJKLMNOPQRSTUVWXYZ_") == keyword.npos;
-  const bool isWkt =
-      bracket != text.npos && isWord && (keyword.ends_with("CS") || keyword.ends_with("CRS"));
-  return isWkt || isBeforeWkt(text);
-}
+bool describesProjection(std::string_view text) { return isWkt(text) || isBeforeWkt(text); }
 
 std::string newerWktOf(const GisProjection& projection) {
   std::string text = wktOf(projection);

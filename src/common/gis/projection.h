@@ -10,8 +10,8 @@
 
 namespace vortan {
 
-// The text of a .prj file. WKT stands in one line; the form that was in use before it has one for
-// each parameter.
+// The text of a .prj file, without lines above the system. WKT stands in one line; the form that
+// was in use before it has one for each parameter.
 std::string readPrjFile(const std::string& name);
 bool describesProjection(std::string_view text);  // as a .prj file should
 // The projection as WKT, also from the form before it, which GDAL knows. "", with a WARNING, when
