@@ -27,6 +27,14 @@ std::string nonEarthCoordSysOf(const Box& bounds) {
   return line + ")";
 }
 
+std::string withBoundsOf(std::string_view other, std::string_view coordSys) {
+  if (!strContainsNoCase(coordSys, "NonEarth")) return std::string(coordSys);
+  const auto start = [](std::string_view line) {
+    return std::min(strUpper(line).find("BOUNDS"), line.size());
+  };
+  return joined(strTrim(coordSys.substr(0, start(coordSys))), " ", other.substr(start(other)));
+}
+
 bool isWithoutProjection(std::string_view coordSys) {
   // Others have one blank before the bounds and none within the bracket.
   for (const std::string_view bracket : {"(", " ( "})

@@ -25,7 +25,7 @@ void takeCoordSysFrom(const std::string& file) {
   Box bounds;
   miReadBounds(line, bounds);  // layers would copy what nobody can read
   printLine("\nmif Projection: ", line);
-  takeCoordSys(line);
+  takeCoordSys(withBoundsOf(nonEarthCoordSys, line));
 }
 
 void takeWkt(const std::string& file) {

@@ -72,8 +72,7 @@ void run(const Arguments& arguments) {
 
   TIN_MODEL tin = readTin(run.inputName);
   format.prepare(tin);
-  if (run.coordSysLine == nonEarthCoordSys)  // there was no other
-    run.coordSysLine = nonEarthCoordSysOf(tin.extent());
+  run.coordSysLine = withBoundsOf(nonEarthCoordSysOf(tin.extent()), run.coordSysLine);
   OutputSet outputs;  // the layers belong to the surface: all replace older ones, or none does
   OutputText out(outputName);
   format.write(*out, tin, run);

@@ -203,9 +203,11 @@ TEST(Facetmill, TakesTheProjectionFromTheWorkingFolderOrTheInputs) {
   EXPECT_NE(header().find("\n" + lines[1] + "\nColumns"), std::string::npos);
   EXPECT_EQ(featuresOf(folder.path("in/a.tin_P.mif")).front(), "1|1.5|POINT (0 0)");
 
-  const std::string feet = "CoordSys NonEarth Units \"survey ft\" Bounds (0, 0) (200, 200)";
-  folder.write("Header.mif", feet + "\n");
-  EXPECT_NE(header().find("\n" + feet + "\nColumns"), std::string::npos);
+  folder.write("Header.mif", "CoordSys NonEarth Units \"survey ft\" Bounds (0, 0) (9, 9)\n");
+  EXPECT_NE(header().find("\nCoordSys NonEarth Units \"survey ft\" Bounds (           0.000,"
+                          "           0.000) (         100.000,         100.000)\nColumns"),
+            std::string::npos)
+      << "the bounds of the template are those of its own objects";
 
   folder.write("Header.mif", "CoordSys NonEarth Units \"m\" Bounds (x, y) (1, 2)\n");
   EXPECT_TRUE(runIn(folder, "facetmill", {"-b", "-sms", "-mif", "in/a.tin"})
