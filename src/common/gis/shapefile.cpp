@@ -457,7 +457,7 @@ class ShapefileOutput {
     table_.close();
     if (outputsAreGivenUp()) return;
     // What an earlier file of this name left behind would be taken for part of the new one: its
-    // projection and the spatial indexes of other programs.
+    // projection and the indexes of other programs.
     if (leavePrjToOthers(stem_ + ".shp", projection_)) {
     } else if (projection_.empty()) {
       removeOutdated(stem_ + ".prj");
@@ -467,6 +467,9 @@ class ShapefileOutput {
       text.close();
     }
     for (const char* extension : {".qix", ".sbn", ".sbx"}) removeOutdated(stem_ + extension);
+    // Indexes of columns. An .ind file without the .idm file belongs to a MapInfo table.
+    if (!findExactFile(stem_ + ".idm").empty())
+      for (const char* extension : {".idm", ".ind"}) removeOutdated(stem_ + extension);
   }
 
  private:

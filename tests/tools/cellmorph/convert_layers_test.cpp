@@ -600,10 +600,37 @@ TEST(ConvertLayers, SeveralStandInOneGeoPackage) {
     EXPECT_EQ(fieldsOf(folder.path("link.gpkg"), layer), "roads Integer64");
 }
 
+// They would hide new objects from those who filter them.
+TEST(ConvertLayers, RemovesIndexesOfOlderObjects) {
+  const TemporaryFolder folder;
+  const auto convertPoint = [&](const std::string& id) {
+    writeMapInfoLayer(folder, "a", {"ID Integer"}, {{"Point 1 2", id}});
+    convert(folder, "a.mif", "b.shp");
+  };
+  const auto open = [&] {
+    return GDALDatasetUniquePtr(
+        GDALDataset::Open(folder.path("b_P.shp").c_str(), GDAL_OF_VECTOR | GDAL_OF_UPDATE));
+  };
+  GDALAllRegister();
+  convertPoint("1");
+  open()->ExecuteSQL("CREATE INDEX ON b_P USING ID", nullptr, nullptr);
+  ASSERT_TRUE(folder.has("b_P.idm"));
+  convertPoint("2");
+  const GDALDatasetUniquePtr file = open();
+  OGRLayer* const layer = file->GetLayer(0);
+  layer->SetAttributeFilter("ID = 2");
+  EXPECT_EQ(layer->GetFeatureCount(), 1);
+
+  folder.write("b_P.ind", "of a MapInfo table");
+  convertPoint("3");
+  EXPECT_TRUE(folder.has("b_P.ind"));
+}
+
 TEST(ConvertLayers, LeaveOutFilesThatBelongToThem) {
   const TemporaryFolder folder;
   writeMapInfoLayer(folder, "drains", {"ID Integer"}, {{"Point 1 2", "1"}});
   convertLayer(folder.path("drains.mif"), folder.path("roads.shp"));
+  for (const char* index : {"roads.qix", "roads.idm", "roads.ind"}) folder.write(index, "");
   for (int run = 0; run < 3; ++run) {
     const ProgramResult result = runIn(folder, "cellmorph", {"-b", "-conv-gis", "-gpkg", "*"});
     EXPECT_EQ(result.status, 0) << result.output;
