@@ -1,5 +1,7 @@
 #include "tools/stormseries/output_names.h"
 
+#include <algorithm>
+
 #include "common/files/claims.h"
 #include "common/files/open_file.h"
 #include "common/files/paths.h"
@@ -9,20 +11,17 @@
 namespace vortan::stormseries {
 namespace {
 
-// The outputs of a storm without "_tot", "_loc" and extension.
-std::string outputStem(const SERIES_OPTIONS& options, const std::string& input,
-                       std::string_view event) {
-  const bool isWbnm = options.inputModel == InputModel::wbnm;
-  const std::string base = pathStripExtension(input);
-  if (options.multiEvent()) return joined(base, "_", event, isWbnm ? "min" : pathExtension(input));
-  return isWbnm && options.output == OutputFormat::ts1 ? base : input;
-}
-
+// The outputs of the file's storm without "_tot", "_loc" and extension.
 std::string outputStem(const HydrologyFile& file) {
+  const SERIES_OPTIONS& options = file.options;
+  const bool isWbnm = options.inputModel == InputModel::wbnm;
+  const std::string base = pathStripExtension(file.name);
+  if (!options.multiEvent())
+    return isWbnm && options.output == OutputFormat::ts1 ? base : file.name;
   std::string event(strTrim(file.eventNames[file.storm]));
   for (char& c : event)
     if (c == '/' || c == '\\' || c == ':') c = '_';
-  return outputStem(file.options, file.name, event);
+  return joined(base, "_", event, isWbnm ? "min" : pathExtension(file.name));
 }
 
 std::string nameOutput(const HydrologyFile& file, std::string_view kind, std::string_view suffix) {
@@ -46,20 +45,24 @@ std::string whyTableStays(const std::string& name) {
   return pathFileName(name) == logName ? "" : rule(name);
 }
 
-std::string peakTableName(const std::string& input) {
-  return joined(pathStripExtension(input), "_peak_Q", pathExtension(input), ".csv");
+bool beginsOwnTable(std::string_view firstLine) {
+  constexpr std::string_view beginnings[] = {"! File created from: ", "! Zero flow added at ",
+                                             "Time (hr)   ,", "Time (min)  ,", "ID,Q Peak"};
+  std::string line = joined(firstLine, ",");
+  std::erase(line, '"');
+  if (std::ranges::any_of(beginnings, [&](auto text) { return line.starts_with(text); }))
+    return true;
+  // The first columns of a .ts2 table are "Time_X" and "X", which may hold commas.
+  constexpr std::string_view time = "Time_";
+  if (!line.starts_with(time)) return false;
+  const std::string_view names = std::string_view(line).substr(time.size());
+  for (std::size_t end = names.find(','); end != names.npos; end = names.find(',', end + 1))
+    if (names.substr(end + 1).starts_with(names.substr(0, end + 1))) return true;
+  return false;
 }
 
-std::vector<std::string> outputNamesOf(const SERIES_OPTIONS& options, const std::string& input) {
-  const auto table = [&](std::string_view suffix) {
-    return joined(outputStem(options, input, "*"), suffix, outputExtension(options));
-  };
-  std::vector<std::string> names = {std::string(logName), peakTableName(input)};
-  if (options.inputModel == InputModel::wbnm)
-    names.insert(names.end(), {table("_tot"), table("_loc")});
-  else
-    names.push_back(table(""));
-  return names;
+std::string peakTableName(const std::string& input) {
+  return joined(pathStripExtension(input), "_peak_Q", pathExtension(input), ".csv");
 }
 
 std::string_view outputExtension(const SERIES_OPTIONS& options) {

@@ -3,7 +3,6 @@
 
 #include <string>
 #include <string_view>
-#include <vector>
 
 #include "tools/stormseries/models.h"
 
@@ -20,10 +19,11 @@ inline constexpr std::string_view logName = "stormseries.log";  // of the run
 // Names the outputs of the file's current storm and prints them.
 StormOutputs nameOutputs(const HydrologyFile& file);
 
-// What the run makes of an input. "*" stands for the storms that are named in the file.
-std::vector<std::string> outputNamesOf(const SERIES_OPTIONS& options, const std::string& input);
 // A KeepRule: the program replaces its own tables, and its log.
 std::string whyTableStays(const std::string& name);
+// Whether a file with that first line is such a table, perhaps without its quotes. It is no input:
+// as rows of numbers, its times would become flows.
+bool beginsOwnTable(std::string_view firstLine);
 std::string peakTableName(const std::string& input);
 
 std::string_view outputExtension(const SERIES_OPTIONS& options);  // ".ts1"

@@ -22,8 +22,6 @@ struct Conversion {
   FileUnit* log;
   SERIES_STORE store = {};
   OneByOne inputs = {};
-  std::vector<std::string> lists = {};  // of runs, which were passed over
-  bool foundResults = false;
 };
 
 // Names the storms of the file when there can be several.
@@ -82,16 +80,6 @@ void convertStorms(Conversion& conversion, HydrologyFile& file) {
   if (hasPoints && file.model.peaks != Peaks::none) writePeaks(file, peaks);
 }
 
-// Whether a file is no result but a list of the runs.
-bool isList(HydrologyFile& file) {
-  std::string_view line;
-  const std::string_view start = file.model.listStart;
-  const bool isFound =
-      !start.empty() && file.lines.nextText(line) && strTrim(line).starts_with(start);
-  file.lines.rewind();
-  return isFound;
-}
-
 void convertFile(Conversion& conversion, const std::string& name) {
   const SERIES_OPTIONS& options = conversion.options;
   if (options.multiRafts && findInputFile(options.eventFile).empty())
@@ -102,25 +90,54 @@ void convertFile(Conversion& conversion, const std::string& name) {
   InputText text(name);
   file.name = text->name();  // the user may have named another
   file.lines = InputLines(&*text);
-  if (isList(file)) {
-    printLine("   Passed over: ", file.name, ", a list of runs.");
-    conversion.lists.push_back(file.name);
-  } else {
-    conversion.foundResults = true;
-    convertStorms(conversion, file);
-  }
+  convertStorms(conversion, file);
   text.close();
+}
+
+// What a file is that lies among the hydrographs and holds none: "a list of runs". "" for others.
+std::string_view kindOfOther(const std::string& name, const Model& model) {
+  if (pathFileName(name) == logName) return "a log";
+  FileUnit file;
+  std::string_view line;
+  if (!file.open(name, FileUnit::Access::read) || !file.readLine(line)) return "";
+  if (beginsOwnTable(line)) return "a table of stormseries";
+  while (strIsBlank(line) && file.readLine(line)) continue;
+  const bool isList = !model.listStart.empty() && strTrim(line).starts_with(model.listStart);
+  return isList ? "a list of runs" : "";
 }
 
 // The files of each argument. Peaks can be those of such a group.
 std::vector<std::vector<std::string>> findInputs(Conversion& conversion) {
-  const SERIES_OPTIONS& options = conversion.options;
-  const std::vector<std::vector<std::string>> groups = conversion.inputs.find(
-      options.inputs, [&](const std::string& input) { return outputNamesOf(options, input); },
-      whyTableStays);
-  std::size_t count = 0;
-  for (const auto& group : groups) count += group.size();
-  printLine("Found ", strFromInt(static_cast<std::int64_t>(count)), " input files");
+  OneByOne& inputs = conversion.inputs;
+  std::vector<std::vector<std::string>> groups;
+  std::vector<std::pair<std::string, std::string>> others;  // and what is wrong with them
+  std::int64_t count = 0;
+  const auto add = [&](const std::string& file) {
+    const std::string_view kind = kindOfOther(file, conversion.model);
+    if (!kind.empty()) {
+      printLine("   Passed over: ", file, ", ", kind, ".");
+      others.emplace_back(file, joined("is only ", kind));
+      return;
+    }
+    noteInput({file, ""});
+    groups.back().push_back(file);
+    ++count;
+  };
+  for (const std::string& name : conversion.options.inputs) {
+    groups.emplace_back();
+    const std::vector<std::string> matches = expandWildcards(name);
+    if (matches.empty()) others.emplace_back(name, "no such file");
+    for (const std::string& match : matches) {
+      const std::string file = findInputFile(match);
+      if (file.empty())
+        inputs.noteMissing(match);
+      else
+        inputs.convert(file, [&] { add(file); });
+    }
+  }
+  printLine("Found ", strFromInt(count), " input files");
+  if (count == 0)
+    for (const auto& [name, reason] : others) inputs.note(name, reason);
   return groups;
 }
 
@@ -140,9 +157,6 @@ void run(const Arguments& arguments) {
     for (const std::string& name : group)
       conversion.inputs.convert(name, [&] { convertFile(conversion, name); });
   }
-  if (!conversion.foundResults)
-    for (const std::string& name : conversion.lists)
-      conversion.inputs.note(name, "is only a list of runs");
   const bool isLogged = hasLog && log.close();
   if (options.logDetail && !isLogged) conversion.inputs.note(logName, log.error());
   conversion.inputs.finish(options.batch, "\n Finished.");

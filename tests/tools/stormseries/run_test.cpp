@@ -54,8 +54,8 @@ TEST(Stormseries, ConvertsWhatItCanAndNamesTheRest) {
   folder.write("a.txt", someRows);
   folder.write("b.txt", "no numbers\n");
   folder.write("C.DAT", someRows);
-  const ProgramResult run =
-      runIn(folder, "stormseries", {"/rows", "none.txt", "*.txt", "-xyz", "c.dat", "a.txt"});
+  const ProgramResult run = runIn(
+      folder, "stormseries", {"/rows", "none.txt", "*.txt", "*.none", "-xyz", "c.dat", "a.txt"});
   EXPECT_EQ(run.status, 1);
   EXPECT_TRUE(run.printed("Found 4 input files\n")) << run.output;
   EXPECT_TRUE(
@@ -106,6 +106,46 @@ TEST(Stormseries, ReadsAndKeepsFilesThatAreNamedAsResults) {
   const ProgramResult run = runIn(folder, "stormseries", {"-b", "creek.ts1"});
   EXPECT_EQ(run.status, 1);
   EXPECT_TRUE(run.printed("  creek.ts1: no time series found")) << run.output;
+}
+
+// Whatever they are called, and whether they were found or typed.
+TEST(Stormseries, ReadsNoTableOfItsOwn) {
+  const std::string saved = "\r\n           1,       7.000\r\n           2,       8.000\r\n";
+  const std::pair<std::string, bool> cases[] = {
+      {"! File created from: b.txt using stormseries", true},
+      {"! Zero flow added at end of hydrographs", true},
+      {"Time (hr)   ,Weir", true},
+      {"\"Time (min)  \",\"60\"", true},
+      {"\"ID\",\"Q Peak\"", true},
+      {"\"Time_A\",\"A\"", true},
+      {"Time_A,A,Time_B,B", true},
+      {"\"Time_Weir, \"\"old\"\"\",\"Weir, \"\"old\"\"\"", true},
+      {"Time (min)", false},
+      {"Time (hr)       ", false},
+      {"Time_A,Flow", false},
+      {"ID", false},
+  };
+  for (const auto& [title, isOwn] : cases) {
+    TemporaryFolder folder;
+    folder.write("A.txt", someRows);
+    folder.write("old", title + saved);
+    const std::vector<std::string> commands[] = {{"-b", "-rows", "*"},
+                                                 {"-b", "-rows", "old", "a.txt"}};
+    for (const int repeated : {0, 1, 0, 1}) {
+      const ProgramResult run = runIn(folder, "stormseries", commands[repeated]);
+      EXPECT_EQ(run.status, 0) << title << run.output;
+      EXPECT_EQ(run.printed("   Passed over: old, a table of stormseries.\n"), isOwn) << title;
+      EXPECT_EQ(folder.has("old.ts1"), !isOwn) << title;
+      EXPECT_EQ(folder.names().size(), isOwn ? 4U : 5U) << title;
+    }
+    if (!isOwn) continue;
+    const ProgramResult alone = runIn(folder, "stormseries", {"-b", "-rows", "old", "*.none"});
+    EXPECT_EQ(alone.status, 1);
+    EXPECT_TRUE(
+        alone.printed("  old: is only a table of stormseries\n"
+                      "  *.none: no such file\n"))
+        << alone.output;
+  }
 }
 
 TEST(Stormseries, EndsWithStatusZeroAlsoWhenItWaitsForEnter) {
