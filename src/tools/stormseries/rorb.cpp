@@ -113,12 +113,10 @@ void restoreStep(SERIES_STORE& store) {
   if (store.series.empty() || store.series.front().times->size() < 2) return;
   const Times& times = *store.series.front().times;
   const std::string printed = minutes(times[1] - times[0]);
-  double step = restoreRoundedTimes(store.series, printedTo);
-  if (step == 0 && std::ranges::adjacent_find(times) != times.end()) {
-    step = shortStep(times);
-    if (step > 0) useStep(store, step);
-  }
-  const std::string used = minutes(step > 0 ? step : times[1] - times[0]);
+  if (!restoreRoundedTimes(store.series, printedTo) &&
+      std::ranges::adjacent_find(times) != times.end())
+    if (const double step = shortStep(times); step > 0) useStep(store, step);
+  const std::string used = minutes(times[1] - times[0]);
   if (printed == used) return;
   printLine("WARNING: Timestep in output calculated as ", printed,
             " minutes and has been changed to ", used,
@@ -146,9 +144,9 @@ void readRorb(HydrologyFile& file, SERIES_STORE& store) {
   if (!isWhole || isCutOff(store.series)) store.shortcoming = "ends within its last table";
   printLine("...Finished Extracting Data");
   const double given = file.options.dtMinutes;
-  if (given <= 0)
-    restoreStep(store);
-  else if (!useStep(store, given))
+  if (given <= 0) return restoreStep(store);
+  restoreRoundedTimes(store.series, printedTo);  // the first may lie between two steps
+  if (!useStep(store, given))
     printLine("\nWARNING - The times in ", file.name, " don't fit the given step of ",
               minutes(given), " minutes. The step is used.");
 }

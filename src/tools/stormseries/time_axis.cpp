@@ -14,7 +14,9 @@
 namespace vortan::stormseries {
 namespace {
 
-constexpr double sameTime = 0.001;  // minutes; tables show 0.01
+// Minutes.
+constexpr double sameTime = 0.001;
+constexpr double tableRounding = 0.01;
 constexpr double second = 1.0 / 60;
 
 [[noreturn]] void refuseRange() {
@@ -64,7 +66,7 @@ std::optional<TimeAxis> evenAxis(const std::vector<Times*>& all, double found) {
   axis.step = (first.back() - first.front()) / static_cast<double>(first.size() - 1);
   if (!(axis.step > 1.5 * found)) return {};
   for (const Times* times : all) axis.start = std::min(axis.start, times->front());
-  const double roundedTo = std::min(0.01 + sameTime, axis.step / 4);
+  const double roundedTo = std::min(tableRounding + sameTime, axis.step / 4);
   const auto isOnRow = [&](double time) {
     return std::abs(time - axis.time(axis.place(time))) < roundedTo;
   };
@@ -98,6 +100,17 @@ bool areMultiples(const Times& times, double step, double roundedTo) {
   return true;
 }
 
+// Whether they were whole minutes, all as far apart.
+bool areEvenMinutes(const Times& times, double roundedTo) {
+  for (std::size_t i = 0; i < times.size(); ++i) {
+    const double minute = std::round(times[i]);
+    if (std::abs(times[i] - minute) > roundedTo / 2 + sameTime) return false;
+    if (i > 1 && minute - std::round(times[i - 1]) != std::round(times[1]) - std::round(times[0]))
+      return false;
+  }
+  return true;
+}
+
 // The step in seconds that the times had before they were rounded: the greatest usual one that
 // fits, or a rounder number close to it. 0 when none fits.
 int stepBeforeRounding(const std::vector<Times*>& all, double roundedTo) {
@@ -105,6 +118,9 @@ int stepBeforeRounding(const std::vector<Times*>& all, double roundedTo) {
     return std::ranges::all_of(
         all, [&](const Times* times) { return areMultiples(*times, seconds * second, roundedTo); });
   };
+  if (std::ranges::all_of(all,
+                          [&](const Times* times) { return areEvenMinutes(*times, roundedTo); }))
+    return 60;
   // Smaller steps than the rounding fit any times.
   const int least = static_cast<int>(roundedTo / second) + 1;
   const int unit = least > 30 ? 30 : least > 3 ? 5 : 1;
@@ -126,7 +142,7 @@ double roundingOf(double step) {
   const auto isWhole = [&](double unit) {
     return std::abs(step - unit * std::round(step / unit)) < sameTime;
   };
-  if (step <= 0.01) return 0.01;
+  if (step <= tableRounding) return tableRounding;
   if (isWhole(0.5)) return 0;
   for (const double unit : {0.6, 0.06})
     if (isWhole(unit)) return unit;
@@ -195,16 +211,16 @@ std::vector<float> valuesAtRows(const std::vector<float>& values, const Places& 
 
 }  // namespace
 
-double restoreRoundedTimes(const std::vector<Series>& series, double roundedTo) {
+bool restoreRoundedTimes(const std::vector<Series>& series, double roundedTo) {
   const std::vector<Times*> all = differentTimes(series);
-  if (all.empty()) return 0;
+  if (all.empty()) return false;
   if (roundedTo == 0) roundedTo = roundingOf(commonAxis(all).step);
-  if (roundedTo == 0) return 0;
+  if (roundedTo == 0) return false;
   const double step = stepBeforeRounding(all, roundedTo) * second;
-  if (step == 0 || evenAxis(all, step)) return 0;
+  if (step == 0 || (roundedTo == tableRounding && evenAxis(all, step))) return false;
   for (Times* times : all)
     for (double& time : *times) time = std::round(time / step) * step;
-  return step;
+  return true;
 }
 
 TimeAxis findTimeAxis(const std::vector<Series>& series, double knownStep) {

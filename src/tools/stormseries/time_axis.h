@@ -14,9 +14,9 @@
 namespace vortan::stormseries {
 
 // Hours with two decimals show a step of 5 minutes as 0.08, 0.17, 0.25. Gives such times back what
-// they were before and returns their step; 0 when they stay as they are. They show by themselves
-// whether they were rounded, but for a few of them the unit (minutes) must be known.
-double restoreRoundedTimes(const std::vector<Series>& series, double roundedTo = 0);
+// they were before; false when they stay as they are. They show by themselves whether they were
+// rounded, but for a few of them the unit (minutes) must be known.
+bool restoreRoundedTimes(const std::vector<Series>& series, double roundedTo = 0);
 
 struct TimeAxis {
   double start = 0;  // minutes

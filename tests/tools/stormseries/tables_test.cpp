@@ -192,6 +192,8 @@ TEST(Rorb, TakesAnUnusualStepOverTheWholeSeries) {
       {{"0.00", "0.01", "0.02", "0.02", "0.03", "0.04", "0.05"}, {}, "        3.00", true},
       {{"0.00", "0.08", "0.17"}, {"-dt7.5"}, "       15.00", true},
       {{"0.08", "0.17", "0.25"}, {"-dt5"}, "       15.00", false},
+      {{"0.08", "0.33", "0.58"}, {}, "       35.00", false},
+      {{"0.08", "0.33", "0.58"}, {"-dt15"}, "       35.00", false},
   };
   for (const auto& step : cases) {
     TemporaryFolder folder;

@@ -35,6 +35,24 @@ TEST(TimeAxis, FindsTheStepThatWasPrintedRoughly) {
   }
 }
 
+// Hydrographs may begin between two steps.
+TEST(TimeAxis, FindsTheMinuteOfTheFirstTime) {
+  for (const double step : {2., 5., 10., 12., 15., 60.}) {
+    for (int first = 0; first < 60; ++first) {
+      for (const int rows : {3, 10, 100}) {
+        Times printed;
+        for (int i = 0; i < rows; ++i)
+          printed.push_back(60 * std::round(100 * (first + step * i) / 60) / 100);
+        const std::vector<Series> series = seriesAt(printed);
+        restoreRoundedTimes(series, 0.6);
+        const TimeAxis axis = findTimeAxis(series, 0);
+        EXPECT_NEAR(axis.step, step, 1e-9) << first << " " << rows;
+        EXPECT_NEAR(axis.start, first, 1e-9) << step << " " << rows;
+      }
+    }
+  }
+}
+
 // Two or three times tell their step as well.
 TEST(TimeAxis, FindsOutHowFewTimesWereRounded) {
   const struct {
