@@ -122,6 +122,14 @@ TEST_F(ResultcastDat, NamesOutputs) {
               "ERROR - Could not find specified timestep in .dat file.\n");
 }
 
+// Only a mesh that isn't read is an input without a result.
+TEST_F(ResultcastDat, MayFollowItsMesh) {
+  folder.write("x_h.dat", datFile({{1, levels}}));
+  folder.write("y.2dm", mesh());
+  EXPECT_EQ(run({"-asc", "-t1", "X.2dm", "x_h.dat"}).status, 0);
+  EXPECT_EQ(run({"-asc", "-t1", "y.2dm", "x_h.dat"}).status, 1);
+}
+
 TEST_F(ResultcastDat, NamesWhatIsNotOfOneMoment) {
   writeMapInfoLayer(folder, "g", {"Level Float"}, {{"Point 5 5", "1"}});
   const struct {
