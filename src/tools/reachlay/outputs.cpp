@@ -36,8 +36,10 @@ struct Layers {
 };
 
 Layers openLayers(const std::string& input, std::string_view extension) {
+  std::string project = pathBaseName(input);  // HEC-RAS exports it as "PROJECT.RASexport.sdf"
+  if (pathExtension(project) == ".rasexport") project = pathStripExtension(project);
   const auto name = [&](std::string_view before, std::string_view behind) {
-    return joined(pathFolder(input), before, pathBaseName(input), behind, extension);
+    return joined(pathFolder(input), before, project, behind, extension);
   };
   return {{name("", "_surf_pts"), "P", fieldsOfSection({{"Elevation", real}, {"Mannings", real}})},
           {name("2d_zsh_", "_end_pts"),

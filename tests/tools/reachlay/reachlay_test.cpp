@@ -122,6 +122,15 @@ TEST(Reachlay, WritesLayersAndTablesBesideTheInput) {
   EXPECT_EQ(folder.read("a.b/my.river_cut_line_L.prj"), "LOCAL_CS[\"grid\"]\n");
 }
 
+TEST(Reachlay, NamesItsLayersAfterTheProject) {
+  TemporaryFolder folder;
+  folder.write("v1.2.RasExport.sdf", river);
+  ASSERT_EQ(runIn(folder, "reachlay", {"v1.2.RasExport.sdf"}).status, 0);
+  for (const char* layer : {"v1.2_cut_line_L.shp", "1d_xs_v1.2_surf_line_L.shp",
+                            "2d_zsh_v1.2_end_pts_P.shp", "v1.2.RasExport.sdf_streams_L.shp"})
+    EXPECT_TRUE(folder.has(layer)) << layer;
+}
+
 TEST(Reachlay, TrimsToTheLevees) {
   const struct {
     Lines levees;
