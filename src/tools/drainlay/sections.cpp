@@ -7,6 +7,7 @@
 
 #include "common/files/paths.h"
 #include "common/files/run.h"
+#include "common/gis/earlier_results.h"
 #include "common/messages/messages.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -194,12 +195,19 @@ const ClosedShape closedShapes[] = {
      2,
      {.Type = "HW", .Columns = {"H", "W"}}}};
 
+// Without sections no layer is needed. But the model's control file may name that of an earlier
+// run.
+void emptyOlderLayer(const std::string& name) {
+  const std::string file = name.ends_with(".shp") ? pathStripExtension(name) + "_L.shp" : name;
+  if (hasColumns(file, sectionFields())) SectionLayer(name).write();
+}
+
 void writeOpenSections(Conversion& conversion, SectionTables& tables,
                        const std::string& layerName) {
   std::vector<Section> sections;
   addTransects(conversion.model, sections);
   convertSpecialXsections(conversion.model, sections);
-  if (sections.empty()) return;
+  if (sections.empty()) return emptyOlderLayer(layerName);
   printLine("\nOutputting transect data to .csv file.\n");
   const SectionLayer layer = writeTables(conversion, tables, layerName, sections);
   printLine("\nOutputting transect data to 1d_xs file.\n");
@@ -228,7 +236,7 @@ void writeClosedSections(Conversion& conversion, SectionTables& tables,
                           {conduit}});
     }
   }
-  if (sections.empty()) return;
+  if (sections.empty()) return emptyOlderLayer(layerName);
   const SectionLayer layer = writeTables(conversion, tables, layerName, sections);
   printLine("\nWriting 1d_HW file for I type channels\n");
   layer.write();

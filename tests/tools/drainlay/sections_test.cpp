@@ -175,6 +175,26 @@ TEST_F(DrainlaySections, BottomOrificesHaveMatrices) {
   EXPECT_EQ(cellOf(metric, "0.00", "1.00"), " 0.0835");  // 0.6 * 0.0314 * sqrt(19.62)
 }
 
+// The model's control file may name them.
+TEST_F(DrainlaySections, LayersOfSectionsThatAreGoneBecomeEmpty) {
+  for (const std::string option : {"-mif", "-shp"}) {
+    const std::string ending = option == "-mif" ? ".mif" : "_L.shp";
+    const std::string open = "1d_xs_net.inp_transects" + ending, closed = "1d_hw_net.inp" + ending;
+    folder.write("Header.prj", "LOCAL_CS[\"grid\"]\n");
+    ASSERT_EQ(convert(pipe, option).status, 0);
+    EXPECT_FALSE(folder.has("xs/" + open) || folder.has("xs/" + closed));
+    for (const std::string shape : {"RECT_OPEN 1 2", "ARCH 3 4 0", "CIRCULAR 1", "CIRCULAR 1"}) {
+      ASSERT_EQ(convert("[CONDUITS]\nC1 A B 50 0.03\n[XSECTIONS]\nC1 " + shape, option).status, 0);
+      EXPECT_EQ(crossLines(open).size(), shape.starts_with("RECT") ? 1U : 0U) << shape;
+      if (shape.starts_with("RECT")) continue;
+      EXPECT_EQ(crossLines(closed).size(), shape.starts_with("ARCH") ? 1U : 0U) << shape;
+    }
+  }
+  folder.write("xs/1d_hw_net.inp.mif", "COLUMNS 1\nSurveyor Char(9)\nDATA\n");
+  ASSERT_EQ(convert(pipe).status, 0);
+  EXPECT_EQ(folder.read("xs/1d_hw_net.inp.mif"), "COLUMNS 1\nSurveyor Char(9)\nDATA\n");
+}
+
 TEST_F(DrainlaySections, TablesOfOthersStay) {
   const std::string surveyed = "X, Z\n0, 5.31\n4, 1.07\n9, 5.12\n";
   folder.write("xs/C1.csv", surveyed);
