@@ -127,7 +127,7 @@ bool isFreeForOutput(std::string_view name, const KeepRule& keeps) {
   return whyItStays(output, placeOf(output), keeps).empty();
 }
 
-std::string claimOutputName(std::string_view name, const KeepRule& keeps) {
+std::string claimOutputName(std::string_view name, const KeepRule& keeps, bool warns) {
   if (const std::size_t end = name.find('\0'); end != std::string_view::npos)
     failRun(joined("ERROR - A file can't have a name with a zero byte: \"", name.substr(0, end),
                    "\" and more."));
@@ -145,7 +145,7 @@ std::string claimOutputName(std::string_view name, const KeepRule& keeps) {
   }
   names.outputs.insert(std::move(place));
   const std::string given = textOf(free);
-  if (reason.empty()) return given;
+  if (reason.empty() || !warns) return given;
   const bool isThere = free.layer.empty() && !findExactFile(given).empty();
   msgWrite(1, joined("WARNING - ", reason),
            joined("          Writing \"", given, "\" in its place",

@@ -35,8 +35,9 @@ using KeepRule = std::function<std::string(const std::string& name)>;
 // The name under which this run may write: the given one, else the first free one of "name_2.ext",
 // "name_3.ext" and so on, with a WARNING. The number stands before the letter of a shapefile's
 // geometry: "roads_2_L.shp". Tables are named as "out.gpkg >> roads_L". For a set of files (.shp,
-// .dbf, ...) claim the main one and derive the others from the answer.
-std::string claimOutputName(std::string_view name, const KeepRule& keeps = {});
+// .dbf, ...) claim the main one and derive the others from the answer. A caller that claims many
+// may warn of them together.
+std::string claimOutputName(std::string_view name, const KeepRule& keeps = {}, bool warns = true);
 // Whether it would be the given one.
 bool isFreeForOutput(std::string_view name, const KeepRule& keeps = {});
 

@@ -54,10 +54,13 @@ std::vector<std::string> mifTexts(const std::string& name, std::string_view colu
 
 }  // namespace
 
+std::vector<std::string> columnsOf(const std::string& file) {
+  return pathExtension(file) == ".mif" ? mifColumns(file) : dbaseColumns(companionOf(file, ".dbf"));
+}
+
 bool hasColumns(const std::string& file, const std::vector<GisField>& fields) {
   const bool isMif = pathExtension(file) == ".mif";
-  const std::vector<std::string> columns =
-      isMif ? mifColumns(file) : dbaseColumns(pathStripExtension(file) + ".dbf");
+  const std::vector<std::string> columns = columnsOf(file);
   // A dBASE file has the beginnings of longer names.
   return std::ranges::equal(columns, fields, [&](std::string_view column, const GisField& field) {
     const std::string name = strToIdentifier(field.name);

@@ -9,7 +9,9 @@
 
 namespace vortan {
 
-// Whether the .mif or .shp file has columns of these names and no others.
+// Of a .mif or .shp file; none when it isn't understood.
+std::vector<std::string> columnsOf(const std::string& file);
+// Whether it has columns of these names and no others.
 bool hasColumns(const std::string& file, const std::vector<GisField>& fields);
 
 // What a column of texts holds in a .mif or .shp file; nothing where there is no such column. The

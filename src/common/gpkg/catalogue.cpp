@@ -37,6 +37,28 @@ std::vector<std::string> gpkgListLayers(const std::string& database) {
   }
 }
 
+std::map<std::string, std::vector<std::string>> gpkgTextsInColumn(const std::string& database,
+                                                                  std::string_view column,
+                                                                  std::string_view other) {
+  std::map<std::string, std::vector<std::string>> texts;
+  try {
+    const SQLITE_DATABASE file(database, SQLITE_DATABASE::Access::read);
+    SQLITE_STATEMENT tables(file,
+                            "SELECT name FROM sqlite_master m WHERE type = 'table' AND (SELECT "
+                            "count(*) FROM pragma_table_info(m.name) WHERE name COLLATE NOCASE IN "
+                            "(?, ?)) = 2");
+    tables.bindAll(column, other);
+    while (tables.step()) {
+      const std::string table(tables.text(0));
+      SQLITE_STATEMENT rows(
+          file, joined("SELECT DISTINCT ", sqliteName(column), " FROM ", sqliteName(table)));
+      while (rows.step()) texts[table].emplace_back(rows.text(0));
+    }
+  } catch (const SqliteError&) {  // texts of a file that can't be read are as good as none
+  }
+  return texts;
+}
+
 bool gpkgTableExists(const std::string& database, std::string_view table) {
   try {
     const auto file = gpkgDatabase(database);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -15,6 +16,12 @@ namespace vortan {
 
 // The tables of a file that may be layers; none when it can't be opened.
 std::vector<std::string> gpkgListLayers(const std::string& database);
+
+// What a column of texts holds, each once, by the tables that have this column and the other one.
+// The file doesn't become an input of the run.
+std::map<std::string, std::vector<std::string>> gpkgTextsInColumn(const std::string& database,
+                                                                  std::string_view column,
+                                                                  std::string_view other);
 
 bool gpkgTableExists(const std::string& database, std::string_view table);
 

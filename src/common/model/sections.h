@@ -22,6 +22,7 @@
 #include <utility>
 #include <vector>
 
+#include "common/files/paths.h"
 #include "common/files/rows.h"
 #include "common/geometry/point.h"
 #include "common/gis/layer.h"
@@ -69,35 +70,39 @@ struct SectionTable {
   std::string file;
 };
 
-// Names the tables. Two models may have the same names: a table that the layer of another one
-// names, beside this run's layers or beside the table, stays, and this run's gets a number.
+// Names the tables. Two models in one folder may have the same names: a table that another layer
+// names stays, and this run's gets a number. Where an earlier layer of this run names it, too, the
+// other one is a copy, whose table gets the new values.
 class SectionTables {
  public:
   // All layers that name such tables and that this program may write for its input, with any
-  // extension: what earlier runs have left of them doesn't count. The first one will name these.
+  // extension. The first one will name these.
   explicit SectionTables(const std::vector<std::string>& layers,
                          std::string_view column = "Source");
 
   // The name may begin with folders, which are made when the table is written: names that come from
   // data go through asFileName first. Where its extension isn't .csv, that is added; "_2" as well
   // when this run has a table of that name, or when one has another heading: somebody has surveyed
-  // it. Headings: whole, of all tables that the program writes under such names; none where an
-  // older table is to be used as it is.
+  // it. Headings: whole, of all tables that the program writes under such names. What isn't to be
+  // written gets the name of an older table, if there is one.
   SectionTable claim(std::string_view folder, std::string_view name,
-                     std::vector<std::string> headings);
+                     std::vector<std::string> headings, bool isWritten = true);
+  std::string folder() const { return pathFolder(layer_); }
   std::string sourceOf(const std::string& table) const;
   void warnOfNumbered() const;  // in one WARNING; call it behind the last table
 
  private:
+  void addOwnLayer(const std::string& stem, std::string_view ending);
   void readLayers(const std::string& folder);
+  void addTables(const std::string& folder, const std::string& layer,
+                 const std::vector<std::string>& texts);
   bool isOfOthers(const std::string& table);
 
   std::string layer_;  // one of them
   std::string_view column_;
-  std::set<std::string> ownLayers_;            // by their places, as are:
-  std::map<std::string, std::string> others_;  // tables, and the layer that names them
+  std::set<std::string> ownLayers_, own_;      // by their places, as are: tables that they name
+  std::map<std::string, std::string> others_;  // tables, and another layer that names them
   std::set<std::string> searched_;             // folders
-  std::map<std::string, int> numbers_;         // the last one of each name
   std::vector<std::string> numbered_;
   std::string layerOfOthers_;
 };

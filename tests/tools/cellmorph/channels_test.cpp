@@ -39,6 +39,11 @@ class CellmorphChannels : public LayerOperations {
     return shown;
   }
 
+  void removeLayer(const std::string& stem) const {
+    for (const char* extension : {".mif", ".mid"})
+      std::filesystem::remove(folder.path(stem + extension));
+  }
+
   const std::string creek = "Pline 5\n105 230\n115 230\n125 230\n135 230\n145 230";
 };
 
@@ -233,16 +238,14 @@ TEST_F(CellmorphChannels, TablesStayInTheFoldersOfTheirLayer) {
   }
 }
 
-// Both call their table csv/Creek_15.0.csv. The second model lies in a folder of its own, too.
+// Both call their table csv/Creek_15.0.csv.
 TEST_F(CellmorphChannels, TablesOfTwoModelsStayApart) {
   const Lines cutLine = {"Line 120 220 120 240", "Line 120 230 120 250"};
   const auto write = [&](const std::string& name, const std::string& line) {
     writeMapInfoLayer(folder, name, cutLineColumns, {{line, R"("",0,"T","T","","",0)"}});
   };
-  std::filesystem::create_directory(folder.path("new"));
   write("1d_cut_a", cutLine[0]);
   write("1d_cut_b", cutLine[1]);
-  write("new/1d_cut_b", cutLine[1]);
   const auto convert = [&](const std::string& layer) {
     return run({"-xs", layer + ".mif", "-branch", "1d_br_a.mif", "dem.asc"});
   };
@@ -255,12 +258,9 @@ TEST_F(CellmorphChannels, TablesOfTwoModelsStayApart) {
                      "          Writing in their place: csv/Creek_15.0_2.csv\n"));
     ASSERT_EQ(convert("1d_cut_a").status, 0);
   }
-  ASSERT_EQ(convert("new/1d_cut_b").status, 0);
   EXPECT_EQ(folder.read("csv/Creek_15.0.csv"), first);
   EXPECT_NE(folder.read("csv/Creek_15.0_2.csv"), first);
   EXPECT_FALSE(folder.has("csv/Creek_15.0_3.csv"));
-  EXPECT_EQ(folder.read("new/csv/Creek_15.0.csv"), folder.read("csv/Creek_15.0_2.csv"));
-  EXPECT_TRUE(featuresOf(folder.path("new/1d_xs_b.mif")).at(0).starts_with("csv\\Creek_15.0.csv|"));
 
   // Only the network is cut: each layer names the tables that are there.
   const std::string network = "Read GIS Branch == 1d_br_a.mif\nRead GIS XS == ";
@@ -269,6 +269,40 @@ TEST_F(CellmorphChannels, TablesOfTwoModelsStayApart) {
   ASSERT_EQ(control(network + "1d_xs_a.mif\nOutput XS == new/1d_xs_a.mif").status, 0);
   EXPECT_TRUE(
       featuresOf(folder.path("new/1d_xs_a.mif")).at(0).starts_with("..\\csv\\Creek_15.0.csv|"));
+}
+
+// What the model reads is often a copy of the layer.
+TEST_F(CellmorphChannels, TablesOfCopiedLayersAreRenewed) {
+  writeCutLines({{"Line 110 220 130 220", R"("A",-1,"T","T","","",0)"}});
+  const auto convert = [&](const std::string& layer, const std::string& level) {
+    EXPECT_EQ(control("Read GIS XS == 1d_cut_a.mif\nSet XS dx == 5\nSet XS Z == " + level +
+                      "\nWrite Check == On\nOutput XS == " + layer)
+                  .status,
+              0);
+  };
+  const struct {
+    std::string name, file, copy;
+  } layers[] = {{"one/1d_xs_a.mif", "one/1d_xs_a.mif", "one/1d_xs_001.shp"},
+                {"two/1d_xs_a.shp", "two/1d_xs_a_L.shp", "two/model.gpkg"},
+                {"six/a.gpkg >> 1d_xs_a", "six/a.gpkg", "six/1d_xs_001.shp"}};
+  for (const auto& [name, file, copy] : layers) {
+    convert(name, "1.5");
+    convertLayer(folder.path(file), folder.path(copy));
+    convert(name, "2.5");
+    const std::string tables = name.substr(0, 4);
+    EXPECT_EQ(folder.read(tables + "A.csv"),
+              "\"Chainage\",\"Z\"\n   0.000,   2.500\n  20.000,   2.500\n")
+        << name;
+    EXPECT_FALSE(folder.has(tables + "A_2.csv")) << name;
+    convert(tables + "b.mif", "3.5");  // another model
+    EXPECT_TRUE(folder.has(tables + "A_2.csv")) << name;
+  }
+
+  // The layer of the points names tables as well.
+  convert("1d_xs_a.mif", "1.5");
+  removeLayer("1d_xs_a");
+  convert("1d_xs_a.mif", "2.5");
+  EXPECT_FALSE(folder.has("A_2.csv"));
 }
 
 TEST_F(CellmorphChannels, ControlFilesSampleByTheMethodOfEachSection) {
@@ -386,10 +420,11 @@ TEST_F(CellmorphChannels, TablesStayWhereSectionsHaveNoPoints) {
             0);
   const std::string table = folder.read("a.csv");
   const Lines layer = featuresOf(folder.path("1d_xs_a.mif"));
+  const std::string network = "Read GIS Branch == 1d_br_a.mif\n" + section;
   const struct {
     std::string lines;
     int status;
-  } cases[] = {{section, 1}, {"Read GIS Branch == 1d_br_a.mif\n" + section, 0}};
+  } cases[] = {{section, 1}, {network, 0}};
   for (const auto& [lines, status] : cases) {
     const ProgramResult result = control(lines);
     EXPECT_EQ(result.status, status);
@@ -399,6 +434,12 @@ TEST_F(CellmorphChannels, TablesStayWhereSectionsHaveNoPoints) {
     EXPECT_EQ(featuresOf(folder.path("1d_xs_a.mif")), layer);
   }
   EXPECT_FALSE(channels("1d_nwk_a.mif").empty());
+
+  // A copy of the layer is left.
+  convertLayer(folder.path("1d_xs_a.mif"), folder.path("model.shp"));
+  removeLayer("1d_xs_a");
+  ASSERT_EQ(control(network).status, 0);
+  EXPECT_EQ(featuresOf(folder.path("1d_xs_a.mif")), layer);
 }
 
 TEST_F(CellmorphChannels, MistakesEndTheRun) {

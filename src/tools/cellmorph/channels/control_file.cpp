@@ -174,7 +174,8 @@ void xs_write_sections_output(S& settings) {
     names = {settings.egc_output_xs_name};
     for (XS_SECTION_TYPE& section : lines.sections) section.file_index = 0;
   }
-  for (XS_SECTION_TYPE& section : lines.sections) section.keepsTable = section.samples.empty();
+  for (XS_SECTION_TYPE& section : lines.sections)
+    section.keepsTable = section.samples.empty() || !settings.egc_write_xs;
   nameTables(lines, names);
   if (settings.egc_write_xs) {
     reportKeptTables(lines);

@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "common/files/data_name.h"
 #include "common/files/paths.h"
 #include "common/files/run.h"
 #include "common/geometry/lines.h"
@@ -53,11 +52,9 @@ std::vector<Point> lineOf(const XS_SECTION_TYPE& section) {
 
 void nameTables(RiverLines& lines, const std::vector<std::string>& layers) {
   std::vector<SectionTables> tables;
-  std::vector<std::string> files;
-  for (const std::string& layer : layers) files.push_back(DataName(layer).file());
-  for (const std::string& file : files) {
-    std::vector<std::string> own = {file};
-    own.insert(own.end(), files.begin(), files.end());
+  for (const std::string& layer : layers) {
+    std::vector<std::string> own = {layer};
+    own.insert(own.end(), layers.begin(), layers.end());
     tables.emplace_back(own);
   }
   bool areAllNamed = true;
@@ -82,10 +79,9 @@ void nameTables(RiverLines& lines, const std::vector<std::string>& layers) {
                "    Cross-section number  = " + strFromInt(number));
       continue;
     }
-    std::vector<std::string> headings = {R"("Chainage","Z")", R"("Chainage","Z","Mat")"};
-    if (section.keepsTable) headings.clear();
     const SectionTable table =
-        beside.claim(pathFolder(files[section.file_index]), name, std::move(headings));
+        beside.claim(beside.folder(), name, {R"("Chainage","Z")", R"("Chainage","Z","Mat")"},
+                     !section.keepsTable);
     section.attributes.Source = table.source;
     section.tableFile = table.file;
   }
