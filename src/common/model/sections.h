@@ -75,19 +75,22 @@ struct SectionTable {
 // other one is a copy, whose table gets the new values.
 class SectionTables {
  public:
+  // From where this run's layers name their tables. The model looks beside the layer.
+  enum class Start { layer, workingFolder };
+
   // All layers that name such tables and that this program may write for its input, with any
   // extension. The first one will name these.
-  explicit SectionTables(const std::vector<std::string>& layers,
-                         std::string_view column = "Source");
+  explicit SectionTables(const std::vector<std::string>& layers, std::string_view column = "Source",
+                         Start start = Start::layer);
 
   // The name may begin with folders, which are made when the table is written: names that come from
-  // data go through asFileName first. Where its extension isn't .csv, that is added; "_2" as well
-  // when this run has a table of that name, or when one has another heading: somebody has surveyed
-  // it. Headings: whole, of all tables that the program writes under such names. What isn't to be
-  // written gets the name of an older table, if there is one.
+  // data go through asFileName or asFileBelow first. Where its extension isn't .csv, that is added;
+  // "_2" as well when this run has a table of that name, or when one has another heading: somebody
+  // has surveyed it. Headings: whole, of all tables that the program writes under such names. What
+  // isn't to be written gets the name of an older table, if there is one.
   SectionTable claim(std::string_view folder, std::string_view name,
                      std::vector<std::string> headings, bool isWritten = true);
-  std::string folder() const { return pathFolder(layer_); }
+  std::string folder() const { return pathFolder(layer_); }  // from where the names start
   std::string sourceOf(const std::string& table) const;
   void warnOfNumbered() const;  // in one WARNING; call it behind the last table
 
@@ -98,7 +101,7 @@ class SectionTables {
                  const std::vector<std::string>& texts);
   bool isOfOthers(const std::string& table);
 
-  std::string layer_;  // one of them
+  std::string layer_;  // the first one, as if it lay where its names start
   std::string_view column_;
   std::set<std::string> ownLayers_, own_;      // by their places, as are: tables that they name
   std::map<std::string, std::string> others_;  // tables, and another layer that names them

@@ -172,7 +172,7 @@ TEST_F(CellmorphChannels, SectionsTakeTheirElevationsFromGrids) {
   EXPECT_TRUE(result.printed("\"-default_n\" is a material, which is a whole number: 4"));
   EXPECT_EQ(featuresOf(folder.path("1d_xs_a.mif")),
             (Lines{"csv\\Creek_15.0.csv|XZ|M|||||||0|0|0|LINESTRING (120 220,120 230,120 240)",
-                   "a_b.csv|XZ|M|||||||-1|0|0|LINESTRING (101 210,110 210,120 210)",
+                   "a\\b.csv|XZ|M|||||||-1|0|0|LINESTRING (101 210,110 210,120 210)",
                    "XS.csv|XZ|M|||||||5|0|0|LINESTRING (110 220,125 220)",
                    "XS_2.csv|XZ|M|||||||0|0|0|LINESTRING (110 250,120 250)"}));
   EXPECT_EQ(folder.read("csv/Creek_15.0.csv"),
@@ -181,7 +181,7 @@ TEST_F(CellmorphChannels, SectionsTakeTheirElevationsFromGrids) {
             "   6.667,  21.000,       4\n"
             "  13.333,  21.000,       4\n"
             "  20.000,  31.000,       4\n");
-  EXPECT_EQ(folder.read("a_b.csv"),
+  EXPECT_EQ(folder.read("a/b.csv"),
             "\"Chainage\",\"Z\",\"Mat\"\n"
             "   0.000,-9999.000,       4\n"
             "   9.000,   0.000,       4\n"
@@ -303,6 +303,22 @@ TEST_F(CellmorphChannels, TablesOfCopiedLayersAreRenewed) {
   removeLayer("1d_xs_a");
   convert("1d_xs_a.mif", "2.5");
   EXPECT_FALSE(folder.has("A_2.csv"));
+}
+
+TEST_F(CellmorphChannels, TablesLieWhereTheRunStarts) {
+  std::filesystem::create_directory(folder.path("gis"));
+  writeMapInfoLayer(folder, "gis/1d_cut_a", cutLineColumns,
+                    {{"Line 120 220 120 240", R"("csv\A",0,"T","T","","",0)"}});
+  const std::string warning = "The model looks for them beside gis/1d_xs_a.mif";
+  for (int night = 0; night < 2; ++night) {
+    EXPECT_TRUE(run({"-xs", "gis/1d_cut_a.mif", "dem.asc"}).printed(warning));
+    convertLayer(folder.path("gis/1d_xs_a.mif"), folder.path("1d_xs_a.shp"));
+  }
+  EXPECT_TRUE(featuresOf(folder.path("1d_xs_a.shp")).at(0).starts_with("csv\\A.csv|"));
+  EXPECT_TRUE(folder.has("csv/A.csv"));
+  EXPECT_FALSE(folder.has("csv/A_2.csv") || folder.has("gis/csv/A.csv"));
+  writeCutLines({{"Line 120 220 120 240", R"("A",0,"T","T","","",0)"}});
+  EXPECT_FALSE(run({"-xs", folder.path("1d_cut_a.mif"), "dem.asc"}).printed("The model looks"));
 }
 
 TEST_F(CellmorphChannels, ControlFilesSampleByTheMethodOfEachSection) {

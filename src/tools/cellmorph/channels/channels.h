@@ -114,9 +114,10 @@ void fillGaps(std::vector<XS_SECTION_TYPE>& sections, bool withMaterials);
 std::string networkLayerName(const std::string& branchLayer);
 std::string sectionLayerName(const std::string& sectionLayer);
 
-// Names the tables of the sections that are extracted, beside the layers that will name them. Ends
-// the run when one has neither a name nor a branch.
-void nameTables(RiverLines& lines, const std::vector<std::string>& layers);
+// Names the tables of the sections that are extracted, for the layers that will name them: beside
+// these or in the working folder. Ends the run when one has neither a name nor a branch.
+void nameTables(RiverLines& lines, const std::vector<std::string>& layers,
+                SectionTables::Start start = SectionTables::Start::layer);
 void xs_write_csv(const std::vector<XS_SECTION_TYPE>& sections, bool withMaterials);
 
 // Layers of the sections and channels that come from one file.

@@ -2,8 +2,10 @@
 #include <cmath>
 
 #include "common/files/output_file.h"
+#include "common/files/paths.h"
 #include "common/files/run.h"
 #include "common/gpkg/catalogue.h"
+#include "common/messages/messages.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "grid/layers.h"
@@ -69,7 +71,13 @@ void run(const Settings& settings) {
     section.buffer_method.clear();  // always the nearest cell
   }
   const std::string layer = sectionLayerName(settings.sectionLayer);
-  nameTables(lines, {layer});
+  nameTables(lines, {layer}, SectionTables::Start::workingFolder);
+  const std::string file = DataName(layer).file();
+  if (pathCanonical(file) != pathCanonical(pathFileName(file)))
+    msgWrite(1,
+             "WARNING - The tables of the cross-sections lie in the folder where the run started.",
+             joined("          The model looks for them beside ", file,
+                    ", and may find older ones there."));
   printLine("\nWriting 1d_xs file.\n");
   xs_write_sections(layer, lines.sections, 0);
   printLine("\nFinished writing 1d_xs file.");

@@ -50,12 +50,13 @@ std::vector<Point> lineOf(const XS_SECTION_TYPE& section) {
 
 }  // namespace
 
-void nameTables(RiverLines& lines, const std::vector<std::string>& layers) {
+void nameTables(RiverLines& lines, const std::vector<std::string>& layers,
+                SectionTables::Start start) {
   std::vector<SectionTables> tables;
   for (const std::string& layer : layers) {
     std::vector<std::string> own = {layer};
     own.insert(own.end(), layers.begin(), layers.end());
-    tables.emplace_back(own);
+    tables.emplace_back(own, "Source", start);
   }
   bool areAllNamed = true;
   std::int64_t number = 0;

@@ -58,7 +58,7 @@ bool isFalse(std::string_view text) {
 }
 
 void readCutLine(const LineReader& layer, XS_SECTION_TYPE& section) {
-  section.attributes.Source = asFileName(layer.text(0));
+  section.attributes.Source = asFileBelow(layer.text(0));
   section.attributes.Z_Increment = layer.numberOr0(1);
   section.split = !isFalse(layer.text(2));
   section.extract = !isFalse(layer.text(3));
