@@ -26,6 +26,12 @@ bool liesInGrid(std::span<const Point> ring, const GridHeader& grid) {
   return area.holds(boxInCells(latticeOf(grid, Lattice::upperRightCorner), ring));
 }
 
+bool meetsGrid(std::span<const Point> ring, const GridHeader& grid) {
+  const Box box = boxInCells(latticeOf(grid, Lattice::upperRightCorner), ring);
+  return box.minX < static_cast<double>(grid.columns) && box.maxX > 0 &&
+         box.minY < static_cast<double>(grid.rows) && box.maxY > 0;
+}
+
 std::array<Point, 13> searchPolygon(Point centre, float radius) {
   std::array<Point, 13> ring;
   for (std::size_t i = 0; i < 12; ++i) {

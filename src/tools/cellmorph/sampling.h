@@ -25,6 +25,8 @@ Lattice latticeOf(const GridHeader& grid, double place);
 
 // Whether all of a region does, but for rounding.
 bool liesInGrid(std::span<const Point> ring, const GridHeader& grid);
+// Whether the box around a region shares an area with it.
+bool meetsGrid(std::span<const Point> ring, const GridHeader& grid);
 
 // Calls visit(row, column) for each cell that holds data and whose point lies inside the polygon:
 // row by row from the lowest, from left to right.
