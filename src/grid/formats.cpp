@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "common/files/claims.h"
 #include "common/files/paths.h"
 #include "common/text/text.h"
 #include "grid/netcdf/contents.h"
@@ -51,13 +52,19 @@ void requireSameCells(const GridHeader& grid, const GridHeader& first, std::stri
     throw GridError(joined("ERROR 0641 - Grids in one file must have the same cells: ", file));
 }
 
-void requireNoOtherLayers(const DataName& output,
-                          const std::function<bool(const DataName& layer)>& isWritten) {
+std::string listOtherLayers(const std::string& file, const std::string& output,
+                            const std::set<std::string>& written) {
+  std::set<std::string> grids;  // a time series may have the name, too
+  for (const GridLayer& layer : openNcInput(file)->layers()) grids.insert(layer.name);
+  return ncListContents(file, [&](const std::string& layer) {
+    return grids.contains(layer) && (written.contains(layer) || isOwnLayer({output, layer}));
+  });
+}
+
+void requireNoOtherLayers(const DataName& output, const std::set<std::string>& written) {
   const std::string file = findExactFile(output.file());
   if (output.isWholeFile || output.format() != ".nc" || file.empty()) return;
-  const std::string others = ncListContents(file, [&](const std::string& layer) {
-    return isWritten({output.file(), layer});
-  });
+  const std::string others = listOtherLayers(file, output.file(), written);
   if (!others.empty())
     throw GridError(joined("ERROR - Other layers of ", file, " would be lost: ", others,
                            "\n        Name another file, or the whole one: -out ", file));

@@ -19,6 +19,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <set>
 #include <span>
 #include <stdexcept>
 #include <string>
@@ -121,9 +122,12 @@ void requireOwnHdr(const DataName& output);
 std::string whyTifStays(const std::string& file);
 
 // A netCDF file is replaced as a whole. Where only a layer was typed, "run.nc >> wet", throws
-// GridError when the file holds anything but the layers that are written.
-void requireNoOtherLayers(const DataName& output,
-                          const std::function<bool(const DataName& layer)>& isWritten);
+// GridError when the file holds anything but grids that the run writes: these, and its own layers.
+void requireNoOtherLayers(const DataName& output, const std::set<std::string>& written = {});
+// The names of what the file holds besides them, with commas between. Output: as it was to be
+// called.
+std::string listOtherLayers(const std::string& file, const std::string& output,
+                            const std::set<std::string>& written);
 
 // How the files of a format hold a projection.
 enum class ProjectionForm {

@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "common/files/claims.h"
+#include "common/files/file_unit.h"
 #include "common/files/open_file.h"
 #include "common/files/output_databases.h"
 #include "common/files/output_file.h"
@@ -19,6 +20,7 @@
 #include "common/messages/messages.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
+#include "grid/esri_header.h"
 #include "grid/gdal_options.h"
 #include "grid/prj_file.h"
 #include "grid/readable_copy.h"
@@ -202,6 +204,15 @@ bool gridExtensionSupportsMode(std::string_view extension, LayerMode mode) {
   const GridFormat* format = gridFormat(gridFormatFromName(joined("grid", dot, extension)));
   if (!format) return false;
   return mode == LayerMode::input ? format->openInput != nullptr : format->openOutput != nullptr;
+}
+
+bool gridCanBeRead(const DataName& file) {
+  if (!gridExtensionSupportsMode(file.extension, LayerMode::input)) return false;
+  if (file.format() != ".txt") return true;
+  FileUnit text;
+  std::string_view line;
+  return text.open(file.file(), FileUnit::Access::read) && text.readLine(line) &&
+         EsriHeaderReader().take(line);
 }
 
 DataName gridFileName(const DataName& name, int code) {

@@ -33,6 +33,9 @@ std::string_view gridFormatLabel(int format, bool isLong = false);
 // Whether grids with this extension, with or without its dot, can be read or written.
 bool gridExtensionSupportsMode(std::string_view extension, LayerMode mode);
 
+// Whether the file is a grid by its extension. A text may be anything: its first line tells.
+bool gridCanBeRead(const DataName& file);
+
 // The name with the extension of the format, added where it isn't there already.
 DataName gridFileName(const DataName& name, int format);
 

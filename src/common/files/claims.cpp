@@ -19,6 +19,7 @@ struct Names {
   std::set<std::string> typed;         // outputs
   std::set<std::string> typedByLayer;  // files whose layers were typed
   std::map<std::string, int> numbers;  // the last one that was tried behind each name
+  std::function<bool(const DataName&)> isOwnLayer;
 };
 Names names;
 
@@ -78,8 +79,6 @@ DataName numbered(DataName output, int number) {
   return output;
 }
 
-std::string& lastPart(DataName& name) { return name.layer.empty() ? name.stem : name.layer; }
-
 // "" when nothing speaks against the name.
 std::string whyItStays(const DataName& output, const std::string& place, const KeepRule& keeps) {
   const std::string name = textOf(output);
@@ -122,6 +121,8 @@ void noteTypedOutput(const DataName& name) {
   if (isLayer) names.typedByLayer.insert(placeOfFile(name.file()));
 }
 
+bool isTypedOutput(const DataName& name) { return names.typed.contains(name.place()); }
+
 bool isFreeForOutput(std::string_view name, const KeepRule& keeps) {
   const DataName output = outputOf(name);
   return whyItStays(output, placeOf(output), keeps).empty();
@@ -157,48 +158,11 @@ bool isTypedByLayer(std::string_view file) {
   return names.typedByLayer.contains(placeOfFile(file));
 }
 
+void noteOwnLayers(std::function<bool(const DataName& layer)> isOwn) {
+  names.isOwnLayer = std::move(isOwn);
+}
+bool isOwnLayer(const DataName& layer) { return names.isOwnLayer && names.isOwnLayer(layer); }
+
 void forgetClaims() { names = {}; }
-
-bool takeOffEnding(std::string& name, std::string_view ending, std::string_view digits) {
-  const std::size_t number = ending.find('#');
-  const std::string_view end = ending.substr(number == ending.npos ? 0 : number + 1);
-  if (!name.ends_with(end)) return false;
-  std::string rest = name.substr(0, name.size() - end.size());
-  if (number != ending.npos) {
-    const std::size_t left = rest.find_last_not_of(digits) + 1;
-    if (left == rest.size()) return false;
-    rest.resize(left);
-    if (!takeOffEnding(rest, ending.substr(0, number))) return false;
-  }
-  name = std::move(rest);
-  return true;
-}
-
-void OwnNames::add(const DataName& name, bool isTyped) {
-  (isTyped ? typed_ : madeUp_).insert(name.place());
-}
-
-bool OwnNames::holdAsMade(const DataName& name, bool hasNumber) const {
-  return std::ranges::any_of(endings_, [&](std::string_view ending) {
-    DataName common = name;
-    std::string& end = lastPart(common);
-    if (!takeOffEnding(end, ending) || end.empty()) return false;
-    const std::string place = common.place();
-    // What was typed gets no number.
-    return madeUp_.contains(place) || (typed_.contains(place) && !(hasNumber && ending.empty()));
-  });
-}
-
-bool OwnNames::hold(const DataName& name, bool isTyped) const {
-  if (holdAsMade(name, false)) return true;
-  if (isTyped) return false;
-  DataName plain = name;
-  // A netCDF file that gets a number keeps the names of its layers.
-  const bool isFile = name.isWholeFile && name.format() == ".nc";
-  if (isFile) plain = DataName(name.file(), "");
-  if (!takeOffEnding(lastPart(plain), "_#")) return false;
-  if (isFile) plain = plain.file();
-  return holdAsMade(plain, true) && !findExactFile(plain.file()).empty();
-}
 
 }  // namespace vortan

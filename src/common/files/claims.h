@@ -27,6 +27,7 @@ void forgetInput(const DataName& name);  // an opener noted it, but it was only 
 // The name after -out, with the extension that it gets. "run.nc" is the whole file and
 // "run.nc >> wet" the layer, but a GeoPackage's name is never that of its layers.
 void noteTypedOutput(const DataName& name);
+bool isTypedOutput(const DataName& name);
 
 // Why what has that name stays: "is a layer of another kind". "" when it may be replaced, or when
 // there is nothing. It isn't asked about typed names, but for tables of GeoPackages.
@@ -45,30 +46,11 @@ bool isFreeForOutput(std::string_view name, const KeepRule& keeps = {});
 // aren't to be lost.
 bool isTypedByLayer(std::string_view file);
 
+// Layers that the run may write, and those that the same command has written for other inputs: a
+// netCDF file that holds no others is replaced as a whole.
+void noteOwnLayers(std::function<bool(const DataName& layer)> isOwn);
+bool isOwnLayer(const DataName& layer);
+
 void forgetClaims();  // a new run begins
-
-// Takes the ending off the name. "#" in it stands for a number of these digits. False when the name
-// has another end.
-bool takeOffEnding(std::string& name, std::string_view ending,
-                   std::string_view digits = "0123456789");
-
-// The names that a run gives to its outputs, before it claims them. What a wildcard finds of them
-// was written by an earlier run and is no input; so is what it wrote with a number behind a name
-// that it made up.
-class OwnNames {
- public:
-  // What stands behind each name: "", "_src", "_Rank#_Val". "#" is a number.
-  explicit OwnNames(std::vector<std::string_view> endings = {""}) : endings_(std::move(endings)) {}
-
-  void add(const DataName& name, bool isTyped = false);
-  // A typed name with a number may as well be that of the user's own file.
-  bool hold(const DataName& name, bool isTyped = false) const;
-
- private:
-  bool holdAsMade(const DataName& name, bool hasNumber) const;
-
-  std::vector<std::string_view> endings_;
-  std::set<std::string> typed_, madeUp_;  // by their places
-};
 
 }  // namespace vortan

@@ -53,6 +53,11 @@ std::string withSpatialDatabase(std::string_view name) {
   return DataName(database, pathFileName(whole)).text();
 }
 
+bool gisCanBeRead(const DataName& file) {
+  const ExtensionRow* row = rowOf(file);
+  return row && !row->isTable;
+}
+
 bool gisIsGpkgOrNcFile(const DataName& name) { return !name.layer.empty(); }
 
 GisFormat gisFormatFromFileName(const DataName& name, bool acceptTables) {

@@ -16,6 +16,8 @@ const LayerFormat& layerFormat(GisFormat format);
 bool hasExtension(const DataName& name);
 // A name without extension is a layer in the GeoPackage of the run's settings, where there is one.
 std::string withSpatialDatabase(std::string_view name);
+// Whether the file is a layer by its extension.
+bool gisCanBeRead(const DataName& file);
 // Files that hold several layers or grids under names of their own.
 bool gisIsGpkgOrNcFile(const DataName& name);
 

@@ -119,6 +119,6 @@ void run(const Settings& settings) {
 }  // namespace
 
 constexpr Operation operations::classify = {.run = run,
-                                            .grids = GridNames{.suffix = "_classified"}};
+                                            .gridNames = GridNames{.suffix = "_classified"}};
 
 }  // namespace vortan::cellmorph

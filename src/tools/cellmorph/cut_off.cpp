@@ -48,11 +48,9 @@ std::string nameOf(const Settings& settings, const std::vector<DataName>& inputs
 
 }  // namespace
 
-constexpr Operation operations::cutOff = {.run = run,
-                                          .inputs = Operation::two,
-                                          .grids = GridNames{.name = nameOf,
-                                                             .nameEndings = "_cd# _filtered#",
-                                                             .nameLine = GridNames::specified,
-                                                             .formatAdvice = true}};
+constexpr Operation operations::cutOff = {
+    .run = run,
+    .inputs = Operation::two,
+    .gridNames = GridNames{.name = nameOf, .nameLine = GridNames::specified, .formatAdvice = true}};
 
 }  // namespace vortan::cellmorph

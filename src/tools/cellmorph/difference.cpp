@@ -61,6 +61,6 @@ std::string nameOf(const Settings&, const std::vector<DataName>& inputs) {
 }  // namespace
 
 constexpr Operation operations::difference = {
-    .run = run, .inputs = Operation::two, .grids = GridNames{.name = nameOf, .others = "_wd"}};
+    .run = run, .inputs = Operation::two, .gridNames = GridNames{.name = nameOf, .others = "_wd"}};
 
 }  // namespace vortan::cellmorph

@@ -64,8 +64,8 @@ constexpr GridNames namesWith(std::string_view suffix) {
 }  // namespace
 
 constexpr Operation operations::maximum = {
-    .run = run<true>, .inputs = Operation::any, .grids = namesWith("(maxmax)")};
+    .run = run<true>, .inputs = Operation::any, .gridNames = namesWith("(maxmax)")};
 constexpr Operation operations::minimum = {
-    .run = run<false>, .inputs = Operation::any, .grids = namesWith("(minmin)")};
+    .run = run<false>, .inputs = Operation::any, .gridNames = namesWith("(minmin)")};
 
 }  // namespace vortan::cellmorph

@@ -27,6 +27,6 @@ void run(const Settings& settings) {
 }  // namespace
 
 constexpr Operation operations::floodExtent = {
-    .run = run, .inputs = Operation::first, .grids = GridNames{.suffix = "_extent"}};
+    .run = run, .inputs = Operation::first, .gridNames = GridNames{.suffix = "_extent"}};
 
 }  // namespace vortan::cellmorph

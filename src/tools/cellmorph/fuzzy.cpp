@@ -38,6 +38,6 @@ void run(const Settings& settings) {
 }  // namespace
 
 constexpr Operation operations::fuzzy = {
-    .run = run, .inputs = Operation::any, .grids = GridNames{.suffix = "_fuzzy"}};
+    .run = run, .inputs = Operation::any, .gridNames = GridNames{.suffix = "_fuzzy"}};
 
 }  // namespace vortan::cellmorph

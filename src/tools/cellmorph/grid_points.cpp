@@ -205,8 +205,9 @@ void run(const Settings& settings) {
 
 constexpr Operation operations::points = {.run = run,
                                           .inputs = Operation::first,
-                                          .grids = GridNames{.suffix = "_xyz_to_grid",
-                                                             .usualFormat = GRID_FORMAT_TIF,
-                                                             .nameLine = GridNames::specified}};
+                                          .reads = Operation::texts,
+                                          .gridNames = GridNames{.suffix = "_xyz_to_grid",
+                                                                 .usualFormat = GRID_FORMAT_TIF,
+                                                                 .nameLine = GridNames::specified}};
 
 }  // namespace vortan::cellmorph

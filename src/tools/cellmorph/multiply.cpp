@@ -40,6 +40,6 @@ std::string nameOf(const Settings&, const std::vector<DataName>& inputs) {
 constexpr Operation operations::multiply = {
     .run = run,
     .inputs = Operation::two,
-    .grids = GridNames{.name = nameOf, .nameLine = GridNames::specified}};
+    .gridNames = GridNames{.name = nameOf, .nameLine = GridNames::specified}};
 
 }  // namespace vortan::cellmorph

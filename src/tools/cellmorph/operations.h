@@ -17,10 +17,10 @@ struct GridNames {
   // whole name. Both are without extension. Neither: no grid has the common name alone.
   std::string_view suffix = {};
   std::string (*name)(const Settings& settings, const std::vector<DataName>& inputs) = nullptr;
-  std::string_view nameEndings = {};  // what these names end in, with blanks between
-  // What stands behind the common name in those of further grids, with blanks between. "#" is a
-  // number.
+  // What stands behind the common name in those of further grids, with blanks between, or a
+  // function that tells it. "#" is a number.
   std::string_view others = {};
+  std::string (*othersOf)(const Settings& settings) = nullptr;
   // They are copies with the names of their inputs. So a typed one that has the format already may
   // be the user's own.
   bool areCopies = false;
@@ -37,7 +37,7 @@ struct GridNames {
   NameLine nameLine = outSwitch;
   bool formatAdvice = false;  // "... To set use -asc or -flt."
 
-  bool areLeftToOperation() const { return suffix.empty() && !name && others.empty(); }
+  bool areLeftToOperation() const { return suffix.empty() && !name && others.empty() && !othersOf; }
 };
 
 struct Operation {
@@ -47,7 +47,9 @@ struct Operation {
   // sees to them. each: one by one, and it goes on after a missing one.
   enum Inputs { none, first, one, each, two, any };
   Inputs inputs = one;
-  std::optional<GridNames> grids = {};  // nothing: it writes none
+  // What a wildcard finds for it.
+  enum Reads { grids, layers, texts } reads = grids;
+  std::optional<GridNames> gridNames = {};  // nothing: it writes none
 };
 
 namespace operations {

@@ -1,9 +1,7 @@
 #include "tools/cellmorph/output_names.h"
 
 #include <algorithm>
-#include <cmath>
 
-#include "common/files/paths.h"
 #include "common/files/run.h"
 #include "common/text/text.h"
 #include "grid/layers.h"
@@ -24,7 +22,7 @@ std::vector<std::string_view> wordsOf(std::string_view list) {
   return words;
 }
 
-const GridNames& namesOf(const Settings& settings) { return *settings.operation->grids; }
+const GridNames& namesOf(const Settings& settings) { return *settings.operation->gridNames; }
 
 // By an option, by the extension of -out, or as the operation or its first input has it.
 const GridFormat& formatOf(const Settings& settings, const Names& inputs) {
@@ -61,23 +59,12 @@ Names outputsOf(const Settings& settings, const Names& inputs, const GridFormat&
 }
 
 // Behind the names that outputsOf gives.
-std::vector<std::string_view> endingsOf(const GridNames& names) {
-  std::vector<std::string_view> endings = wordsOf(names.others);
-  if (!names.suffix.empty() || names.name) endings.emplace_back();
-  return endings;
-}
-
-// Behind the names of any inputs. Of files with layers, that of the file counts.
-std::vector<std::string> endingsOfResults(const GridNames& names, bool areLayers) {
-  const auto commonEndings = areLayers && !names.fileSuffixes.empty() ? wordsOf(names.fileSuffixes)
-                             : names.name                             ? wordsOf(names.nameEndings)
-                                                                      : std::vector{names.suffix};
+std::vector<std::string> endingsOf(const Settings& settings) {
+  const GridNames& names = namesOf(settings);
+  const std::string others = names.othersOf ? names.othersOf(settings) : std::string(names.others);
   std::vector<std::string> endings;
-  for (const std::string_view common : commonEndings) {
-    if (!common.empty()) endings.emplace_back(common);
-    for (const std::string_view other : wordsOf(names.others))
-      endings.push_back(joined(common, other));
-  }
+  for (const std::string_view ending : wordsOf(others)) endings.emplace_back(ending);
+  if (!names.suffix.empty() || names.name) endings.emplace_back();
   return endings;
 }
 
@@ -88,62 +75,30 @@ void settleOutput(Settings& settings) {
   settings.output = outputsOf(settings, settings.inputs, *settings.outputFormat).front();
 }
 
-DataName resultOf(const Settings& settings, const Names& inputs) {
+DataName outputOf(const Settings& settings, const Names& inputs) {
   return outputsOf(settings, inputs, formatOf(settings, inputs)).front();
 }
 
-std::string endingOfResult(const Settings& settings, const DataName& found,
-                           const DataName& wildcard) {
-  std::string name = pathFileName(found.stem);
-  takeOffEnding(name, "_#");  // what has a number is a result, too
-  for (const std::string& ending : endingsOfResults(namesOf(settings), !found.layer.empty())) {
-    std::string rest = name;
-    if (takeOffEnding(rest, ending, "-.0123456789") &&
-        pathMatches(rest + found.extension, pathFileName(wildcard.file())))
-      return name.substr(rest.size());
+OwnOutputs::OwnOutputs(const Settings& settings)
+    : endings_(endingsOf(settings)), isOfEachInput_(namesOf(settings).ground) {}
+
+void OwnOutputs::add(const Settings& settings, const Names& inputs) {
+  for (const DataName& output : outputsOf(settings, inputs, formatOf(settings, inputs))) {
+    names_.insert(output.place());
+    if (!output.layer.empty()) files_.insert(DataName(output.file(), "").place());
   }
-  return "";
 }
 
-OwnOutputs::OwnOutputs(const Settings& settings, const Names& inputs)
-    : names_(endingsOf(namesOf(settings))),
-      mayBeInput_(settings.operation->inputs != Operation::two || inputs.size() < 3) {
-  const bool isNamed = !settings.outputName.empty();
-  const GridFormat& format = formatOf(settings, inputs);
-  const auto add = [&](const Names& of) {
-    for (const DataName& output : outputsOf(settings, of, format)) {
-      names_.add(output, isNamed);
-      if (!output.layer.empty()) files_.add({output.file(), ""}, isNamed);
-      if (isNamed) typed_ = output;
-      if (namesOf(settings).areCopies && of.front().format() != format.extension())
-        copies_.emplace(output.place(), of.front());
-    }
-  };
-  if (isNamed) {
-    add(inputs);
-    return;
+bool OwnOutputs::hold(const DataName& grid) const {
+  const bool isInFile = !grid.layer.empty() && files_.contains(DataName(grid.file(), "").place());
+  for (const std::string& ending : endings_) {
+    DataName common = grid;
+    if (!takeOffEnding(common.layer.empty() ? common.stem : common.layer, ending)) continue;
+    // The last run may have had other inputs.
+    if (names_.contains(common.place()) || (isInFile && isOfEachInput_)) return true;
   }
-  for (const DataName& input : inputs) add({input});
-  constexpr std::size_t most = 12;  // an operation on two grids refuses as many
-  if (settings.operation->inputs != Operation::two || inputs.size() > most) return;
-  for (const DataName& first : inputs)
-    for (const DataName& second : inputs) add({first, second});
-}
-
-bool OwnOutputs::holdAsCopy(const DataName& found, const Settings& settings) const {
-  auto source = copies_.find(found.place());
-  if (DataName plain = found; source == copies_.end() && takeOffEnding(plain.stem, "_#"))
-    source = copies_.find(plain.place());
-  const double step = found.format() == ".asc" ? std::pow(10, -settings.decimals) : 0;
-  return source != copies_.end() && gridIsCopyOf(found, source->second, step);
-}
-
-bool OwnOutputs::hold(const DataName& found, bool isTyped) const {
-  // A running maximum.
-  if (isTyped && mayBeInput_ && !typed_.empty() && found == typed_) return false;
-  if (names_.hold(found, isTyped)) return true;
   // A wildcard finds the file, which may hold further grids only.
-  return !found.layer.empty() && files_.hold({found.file(), ""}) && !gridHasLayer(found);
+  return isInFile && grid.isWholeFile && !gridHasLayer(grid);
 }
 
 }  // namespace vortan::cellmorph

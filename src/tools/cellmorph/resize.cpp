@@ -108,6 +108,6 @@ std::string nameOf(const Settings& settings, const std::vector<DataName>& inputs
 
 }  // namespace
 
-constexpr Operation operations::resize = {.run = run, .grids = GridNames{.name = nameOf}};
+constexpr Operation operations::resize = {.run = run, .gridNames = GridNames{.name = nameOf}};
 
 }  // namespace vortan::cellmorph

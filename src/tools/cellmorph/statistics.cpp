@@ -215,16 +215,28 @@ void run(const Settings& settings) {
   }
 }
 
+// With source grids, which the last run may have written.
+std::string endingsOf(const Settings& settings) {
+  const bool all = settings.statAll;
+  std::string endings = all || settings.statFrac ? "_Frac_Wet " : "";
+  const auto add = [&](bool isWritten, std::string_view name) {
+    if (isWritten) endings += joined(name, "_Val ", name, "_Src ");
+  };
+  add(all || settings.statMin, "_Min");
+  add(all || settings.statMax, "_Max");
+  add(all || settings.statMean, "_Mean");
+  add(all || settings.statMedian, "_Median");
+  add(settings.allRanks, "_Rank#");
+  for (const int rank : settings.ranks) add(true, joined("_Rank", text(rank)));
+  return endings;
+}
+
 }  // namespace
 
 constexpr Operation operations::statistics = {
     .run = run,
     .inputs = Operation::any,
-    .grids = GridNames{
-        .others =
-            "_Min_Val _Min_Src _Max_Val _Max_Src _Rank#_Val _Rank#_Src _Median_Val _Median_Src "
-            "_Mean_Val _Mean_Src _Frac_Wet",
-        .fileSuffixes = "_stats",
-        .nameLine = GridNames::unsaid}};
+    .gridNames =
+        GridNames{.othersOf = endingsOf, .fileSuffixes = "_stats", .nameLine = GridNames::unsaid}};
 
 }  // namespace vortan::cellmorph

@@ -38,6 +38,6 @@ void run(const Settings& settings) {
 constexpr Operation operations::transform = {
     .run = run,
     .inputs = Operation::first,
-    .grids = GridNames{.suffix = "_trans", .formatAdvice = true}};
+    .gridNames = GridNames{.suffix = "_trans", .formatAdvice = true}};
 
 }  // namespace vortan::cellmorph

@@ -13,7 +13,7 @@
 #include "tools/cellmorph/inputs.h"
 #include "tools/cellmorph/operations.h"
 #include "tools/cellmorph/outputs.h"
-#include "tools/cellmorph/run_files.h"
+#include "tools/cellmorph/run_inputs.h"
 #include "tools/cellmorph/sampling.h"
 
 namespace vortan::cellmorph {
@@ -151,13 +151,12 @@ void OutputNames::explain() const {
 }
 
 // Those of a run with one grid, too: when it is repeated, its output is a second one.
-OwnNames allNames(const Settings& settings, const std::vector<Region>& regions) {
-  OwnNames all;
+std::vector<DataName> allNames(const Settings& settings, const std::vector<Region>& regions) {
+  std::vector<DataName> all;
   for (const bool severalGrids : {false, true}) {
     const OutputNames names(settings, regions, severalGrids);
-    const bool isTyped = !settings.outputName.empty() && !severalGrids && regions.size() == 1;
     for (const DataName& input : settings.inputs)
-      for (const Region& region : regions) all.add(names.nameFor(input, region.name), isTyped);
+      for (const Region& region : regions) all.push_back(names.nameFor(input, region.name));
   }
   return all;
 }
@@ -214,6 +213,6 @@ void run(const Settings& settings) {
 constexpr Operation operations::trim = {
     .run = run,
     .inputs = Operation::each,
-    .grids = GridNames{.nameLine = GridNames::unsaid, .formatAdvice = true}};
+    .gridNames = GridNames{.nameLine = GridNames::unsaid, .formatAdvice = true}};
 
 }  // namespace vortan::cellmorph

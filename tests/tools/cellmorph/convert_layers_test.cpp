@@ -640,6 +640,22 @@ TEST(ConvertLayers, LeaveOutFilesThatBelongToThem) {
     EXPECT_EQ(featuresOf(folder.path(name + ".gpkg")), featuresOf(folder.path("drains.mif")));
 }
 
+TEST(ConvertLayers, MayBeNamedByEitherFileOfAMifLayer) {
+  const TemporaryFolder folder;
+  for (const char* name : {"rivers", "roads"})
+    writeMapInfoLayer(folder, name, {"Name Char(9)"}, {{"Line 1 1 5 5", "\"a\""}});
+  for (const std::vector<std::string>& inputs :
+       {std::vector<std::string>{"rivers.mif", "roads.mid"},
+        {"rivers.mid", "rivers.mif", "roads.mid", "roads.mif"}}) {
+    std::vector<std::string> arguments = {"-b", "-conv-gis", "-gpkg"};
+    arguments.insert(arguments.end(), inputs.begin(), inputs.end());
+    EXPECT_EQ(runIn(folder, "cellmorph", arguments).status, 0);
+    EXPECT_EQ(folder.names().size(), 6U);
+    for (const char* name : {"rivers.gpkg", "roads.gpkg"})
+      EXPECT_TRUE(std::filesystem::remove(folder.path(name)));
+  }
+}
+
 TEST(ConvertLayers, TimesStayReadable) {
   const TemporaryFolder folder;
   writeMapInfoLayer(folder, "a", {"At DateTime", "Clock Time", "Day Date"},

@@ -74,48 +74,84 @@ const Command commands[] = {
 INSTANTIATE_TEST_SUITE_P(All, RepeatedRuns, testing::ValuesIn(commands),
                          [](const auto& test) { return test.param.name; });
 
-// Last night's results are no storms, though the storm that they are named after is gone.
-TEST(InputGrids, LeaveOutResultsOfGridsThatAreGone) {
-  const std::vector<std::string> operations[] = {
-      {"-max"}, {"-min"}, {"-fuzzy"}, {"-statAll", "-statRank1"}, {"-cd0.1"}};
-  for (const std::string format : {"asc", "gpkg"}) {
-    for (const std::vector<std::string>& operation : operations) {
-      const auto runNight = [&](const TemporaryFolder& folder, const std::string& storms) {
-        for (const char storm : storms) {
-          const std::string name = std::string("d") + storm;
-          folder.write(name + ".asc", asciiGrid({std::string(1, storm) + " 1"}));
-          if (format == "asc") continue;
-          runIn(folder, "cellmorph", {"-b", "-conv", "-gpkg", name + ".asc"});
-          std::filesystem::remove(folder.path(name + ".asc"));
-        }
-        std::vector<std::string> arguments = {"-b", "*." + format};
-        arguments.insert(arguments.end(), operation.begin(), operation.end());
-        const ProgramResult result = runIn(folder, "cellmorph", arguments);
-        EXPECT_EQ(result.status, 0) << result.output;
-      };
-      const TemporaryFolder folder, fresh;
-      runNight(folder, "82");
-      std::filesystem::remove(folder.path("d2." + format));
-      runNight(folder, "3");
-      runNight(fresh, "83");
-      for (const std::string& name : fresh.names()) {
-        EXPECT_TRUE(folder.has(name)) << name;
-        if (name.ends_with(".gpkg")) continue;  // it holds the time
-        EXPECT_EQ(folder.read(name), fresh.read(name)) << name;
-      }
+// Earlier results are no storms, as long as what they were made of lies there, too.
+TEST(InputGrids, OfAWildcardAreNoResultsOfOthersThatItFinds) {
+  const struct {
+    std::vector<std::pair<std::string, int>> grids;  // with their value
+    std::vector<std::string> arguments;
+    std::string result;
+    int value;
+  } cases[] = {
+      {{{"a", 2}, {"a_Mean_Val", 9}, {"b", 3}}, {"-max", "*.asc"}, "a(maxmax)", 3},
+      {{{"a", 2}, {"a(maxmax)_trans", 9}, {"b", 3}}, {"-max", "*.asc"}, "a(maxmax)", 3},
+      {{{"a", 4}, {"a - b", 1}, {"a - b_wd", 1}, {"a_mlt_b", 1}, {"b", 3}},
+       {"-min", "*.asc"},
+       "a(minmin)",
+       3},
+      {{{"a", 2}, {"a_wd", 4}, {"a_2", 3}}, {"-max", "*.asc", "-out", "m"}, "m", 4},
+      {{{"m", 9}, {"m_extent", 9}, {"a", 2}}, {"-max", "*.asc", "-out", "m"}, "m", 2},
+      {{{"T2_Median_Val", 9}, {"T6", 4}, {"T9", 5}},
+       {"-statMax", "T*.asc"},
+       "T2_Median_Val_Max_Val",
+       9},
+      {{{"a_Median_Val", 1}, {"a_Median_Src", 9}, {"b_Median_Val", 2}},
+       {"-statMax", "*.asc"},
+       "a_Median_Val_Max_Val",
+       2},
+  };
+  for (const auto& [grids, arguments, output, value] : cases) {
+    const TemporaryFolder folder;
+    for (const auto& [name, cell] : grids)
+      folder.write(name + ".asc", asciiGrid({std::to_string(cell)}));
+    std::vector<std::string> all = {"-b"};
+    all.insert(all.end(), arguments.begin(), arguments.end());
+    for (int run = 0; run < 2; ++run) {
+      EXPECT_EQ(runIn(folder, "cellmorph", all).status, 0) << output;
+      EXPECT_EQ(rowsOf(folder.path(output + ".asc")), std::to_string(value)) << output;
     }
   }
 }
 
-TEST(InputGrids, OfAWildcardMayBeResultsWhenItAsksForThem) {
+TEST(InputGrids, LeaveOutFilesThatBelongToOthers) {
+  const struct {
+    std::vector<std::string> inputs;
+    int status;
+  } cases[] = {
+      {{"run*"}, 0},
+      {{"run.asc", "run.prj", "run.asc.ovr", "run_src_legend.csv"}, 0},
+      {{"run.asc", "run_count.txt"}, 1},
+      {{"run.asc", "other.hdr"}, 1},
+  };
   const TemporaryFolder folder;
-  folder.write("a_Median_Val.asc", asciiGrid({"1 2"}));
-  folder.write("b_Median_Val.asc", asciiGrid({"2 1"}));
-  for (const std::string wildcard : {"*_Median_Val.asc", "*median*.asc"}) {
-    ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-statMax", wildcard}).status, 0) << wildcard;
-    EXPECT_EQ(rowsOf(folder.path("a_Median_Val_Max_Val.asc")), "2 2");
+  folder.write("run.asc", asciiGrid({"1 2"}));
+  folder.write("run_h.txt", asciiGrid({"3 1"}));
+  folder.write("run_count.txt", "Number of wet cells: 2\n");
+  for (const char* name : {"run.prj", "run.qgz", "run.asc.ovr", "run_src_legend.csv", "other.hdr"})
+    folder.write(name, "x");
+  for (const auto& [inputs, status] : cases) {
+    std::vector<std::string> arguments = {"-b", "-max", "-src", "-out", "m.asc"};
+    arguments.insert(arguments.end(), inputs.begin(), inputs.end());
+    EXPECT_EQ(runIn(folder, "cellmorph", arguments).status, status) << inputs.back();
+    if (status == 1) continue;
+    EXPECT_EQ(rowsOf(folder.path("m.asc")), inputs.size() == 1 ? "3 2" : "1 2");
   }
-  EXPECT_EQ(runIn(folder, "cellmorph", {"-b", "-statMax", "*.asc"}).status, 1);
+}
+
+TEST(InputGrids, StayWhenTheFormatGivesTheirNameToTheOutput) {
+  const std::pair<std::vector<std::string>, std::string> cases[] = {
+      {{"-dif", "s.asc", "b.asc"}, "3"}, {{"-trans_m2", "s.asc"}, "10"}, {{"-conv", "s.asc"}, "5"}};
+  for (const auto& [inputs, result] : cases) {
+    const TemporaryFolder folder;
+    folder.write("s.asc", asciiGrid({"5"}));
+    folder.write("b.asc", asciiGrid({"2"}));
+    std::vector<std::string> arguments = {"-b", "-asc", "-out", "s.txt"};
+    arguments.insert(arguments.end(), inputs.begin(), inputs.end());
+    for (int run = 0; run < 2; ++run) {
+      EXPECT_EQ(runIn(folder, "cellmorph", arguments).status, 0);
+      EXPECT_EQ(rowsOf(folder.path("s.asc")), "5");
+      EXPECT_EQ(rowsOf(folder.path("s_2.asc")), result);
+    }
+  }
 }
 
 // As a shell writes out "*". One of other cells is no copy, but the user's own.
@@ -215,6 +251,41 @@ TEST(OutputGrids, AreNamedAsTyped) {
     const ProgramResult result = runIn(folder, "cellmorph", arguments);
     EXPECT_EQ(result.status, 0) << result.output;
     EXPECT_TRUE(folder.has(test.output)) << test.output << "\n" << result.output;
+  }
+}
+
+// A netCDF file is written as a whole.
+TEST(OutputGrids, ReplaceNetcdfFilesThatHoldWhatTheSameCommandWrites) {
+  using Arguments = std::vector<std::string>;
+  const struct {
+    Arguments first, second;
+    Arguments files;
+  } cases[] = {
+      {{"-statRankAll", "a.asc", "b.asc", "c.asc"},
+       {"-statRankAll", "a.asc", "b.asc"},
+       {"a_stats"}},
+      {{"-statMax", "a.asc", "b.asc"}, {"-statMedian", "a.asc", "b.asc"}, {"a_stats", "a_stats_2"}},
+      {{"-max", "a.asc", "b.asc"}, {"-max", "-src", "a.asc", "b.asc"}, {"a(maxmax)"}},
+      {{"-max", "a.asc", "b.asc", "-out", "r.nc >> m"},
+       {"-max", "-src", "a.asc", "b.asc", "-out", "r.nc >> m"},
+       {"r"}},
+      {{"-remap", "-wl", "a.asc", "-dem", "b.asc", "c.asc"},
+       {"-remap", "-wl", "a.asc", "-dem", "b.asc"},
+       {"a_remap"}},
+  };
+  for (const auto& [first, second, files] : cases) {
+    const TemporaryFolder folder;
+    for (const char* name : {"a.asc", "b.asc", "c.asc"})
+      folder.write(name, asciiGrid({"1 2", "3 4"}));
+    for (const Arguments& each : {first, second, first, second}) {
+      Arguments arguments = {"-b", "-nc"};
+      arguments.insert(arguments.end(), each.begin(), each.end());
+      EXPECT_EQ(runIn(folder, "cellmorph", arguments).status, 0) << files.front();
+    }
+    Arguments written;
+    for (const std::string& name : folder.names())
+      if (name.ends_with(".nc")) written.push_back(name.substr(0, name.size() - 3));
+    EXPECT_EQ(written, files);
   }
 }
 

@@ -240,6 +240,7 @@ void run(const Settings& settings) {
 
 }  // namespace
 
-constexpr Operation operations::channels = {.run = run, .check = ignoreOutputName};
+constexpr Operation operations::channels = {
+    .run = run, .check = ignoreOutputName, .reads = Operation::texts};
 
 }  // namespace vortan::cellmorph

@@ -129,6 +129,6 @@ void run(const Settings& settings) {
 
 }  // namespace
 
-constexpr Operation operations::damages = {.run = run};
+constexpr Operation operations::damages = {.run = run, .reads = Operation::texts};
 
 }  // namespace vortan::cellmorph

@@ -17,7 +17,7 @@
 #include "host/threads.h"
 #include "tools/cellmorph/operations.h"
 #include "tools/cellmorph/outputs.h"
-#include "tools/cellmorph/run_files.h"
+#include "tools/cellmorph/run_projection.h"
 #include "tools/cellmorph/tables.h"
 
 namespace vortan::cellmorph {
@@ -194,6 +194,6 @@ void run(const Settings& settings) {
 
 }  // namespace
 
-constexpr Operation operations::rainfall = {.run = run};
+constexpr Operation operations::rainfall = {.run = run, .reads = Operation::texts};
 
 }  // namespace vortan::cellmorph

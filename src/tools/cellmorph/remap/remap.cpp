@@ -267,9 +267,9 @@ void run(const Settings& settings) {
 constexpr Operation operations::remap = {
     .run = run,
     .check = check,
-    .grids = GridNames{.others = "_remap _remap_h _remap_d _h_IDW _d2_iter#",
-                       .fileSuffixes = "_remap _working _working_iter",
-                       .ground = &Settings::demGrid,
-                       .nameLine = GridNames::unsaid}};
+    .gridNames = GridNames{.others = "_remap _remap_h _remap_d _h_IDW _d2_iter#",
+                           .fileSuffixes = "_remap _working _working_iter",
+                           .ground = &Settings::demGrid,
+                           .nameLine = GridNames::unsaid}};
 
 }  // namespace vortan::cellmorph
