@@ -319,4 +319,19 @@ std::string strPadLeft(std::string_view text, int length, char fill) {
   return joined(std::string(width - std::min(width, text.size()), fill), text);
 }
 
+bool takeOffEnding(std::string& name, std::string_view ending, std::string_view digits) {
+  const std::size_t number = ending.find('#');
+  const std::string_view end = ending.substr(number == ending.npos ? 0 : number + 1);
+  if (!name.ends_with(end)) return false;
+  std::string rest = name.substr(0, name.size() - end.size());
+  if (number != ending.npos) {
+    const std::size_t left = rest.find_last_not_of(digits) + 1;
+    if (left == rest.size()) return false;
+    rest.resize(left);
+    if (!takeOffEnding(rest, ending.substr(0, number))) return false;
+  }
+  name = std::move(rest);
+  return true;
+}
+
 }  // namespace vortan

@@ -77,4 +77,9 @@ std::string strRight(std::string_view text, int length);
 std::string strReplaceTail(std::string_view text, int count, std::string_view tail);
 std::string strPadLeft(std::string_view text, int length, char fill);
 
+// Takes the ending off the name. "#" in it stands for a number of these digits. False when the name
+// has another end.
+bool takeOffEnding(std::string& name, std::string_view ending,
+                   std::string_view digits = "0123456789");
+
 }  // namespace vortan

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "common/files/paths.h"
-#include "tools/cellmorph/names.h"
+#include "common/text/text.h"
 
 namespace vortan::cellmorph {
 namespace {

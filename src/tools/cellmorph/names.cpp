@@ -15,21 +15,6 @@ std::string withoutFullStop(std::string name) {
   return name;
 }
 
-bool takeOffEnding(std::string& name, std::string_view ending, std::string_view digits) {
-  const std::size_t number = ending.find('#');
-  const std::string_view end = ending.substr(number == ending.npos ? 0 : number + 1);
-  if (!name.ends_with(end)) return false;
-  std::string rest = name.substr(0, name.size() - end.size());
-  if (number != ending.npos) {
-    const std::size_t left = rest.find_last_not_of(digits) + 1;
-    if (left == rest.size()) return false;
-    rest.resize(left);
-    if (!takeOffEnding(rest, ending.substr(0, number))) return false;
-  }
-  name = std::move(rest);
-  return true;
-}
-
 DataName inFormat(const DataName& name, const GridFormat& format) {
   if (name.format() == format.extension()) return name;
   return joined(has_file_extension(name) ? name.base() : name.file(), format.extension());

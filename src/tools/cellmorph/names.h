@@ -13,11 +13,6 @@ bool has_file_extension(const DataName& name);
 // Without the full stop that ended the sentence from which a name was copied.
 std::string withoutFullStop(std::string name);
 
-// Takes the ending off the name. "#" in it stands for a number of these digits. False when the name
-// has another end.
-bool takeOffEnding(std::string& name, std::string_view ending,
-                   std::string_view digits = "0123456789");
-
 // The same grid in that format: "run.nc >> depth" gives "run_depth.asc".
 DataName inFormat(const DataName& name, const GridFormat& format);
 
