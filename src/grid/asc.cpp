@@ -92,9 +92,8 @@ class AscWriter : public GridWriter {
 
  private:
   void create(const GridProjection& projection) {
-    const KeepRule mayBeShared = unlessOthersLieElsewhere(projection);
     file_ = OutputText(name_, [&](const std::string& name) {
-      return isTable(name) ? "is a table" : mayBeShared(name);
+      return isTable(name) ? "is a table" : whyInputLiesElsewhere(name, projection);
     });
   }
 

@@ -117,10 +117,9 @@ class FltWriter : public GridWriter {
 
  private:
   void create(const GridHeader& header) {
-    const KeepRule mayBeShared = unlessOthersLieElsewhere(header.projection);
     name_ = claimOutputName(name_, [&](const std::string& name) {
       const std::string image = findImageWithHdr(name);
-      return image.empty() ? mayBeShared(name)
+      return image.empty() ? whyInputLiesElsewhere(name, header.projection)
                            : joined("would replace the header of \"", image, "\"");
     });
     requireOwnHdr(name_);  // which was typed

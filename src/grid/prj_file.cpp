@@ -15,10 +15,8 @@ bool isSame(const std::string& a, const std::string& b) {
 
 }  // namespace
 
-KeepRule unlessOthersLieElsewhere(const GridProjection& projection) {
-  return [&projection](const std::string& grid) {
-    return whyPrjIsOfOthers(grid, projection.wkt, isSame);
-  };
+std::string whyInputLiesElsewhere(const std::string& grid, const GridProjection& projection) {
+  return whyInputLiesElsewhere(grid, projection.wkt, isSame);
 }
 
 void writePrjFile(const std::string& grid, const GridProjection& projection) {

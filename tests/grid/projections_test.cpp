@@ -275,19 +275,20 @@ TEST(Projections, OfOtherFilesOfTheirNameStay) {
     std::string other, system;  // that of site.prj
     std::vector<std::string> arguments;
     std::string output;
-    bool stays = true;  // site.prj
+    bool stays = true;      // site.prj
+    bool isWarned = false;  // that it isn't the output's
   } cases[] = {
-      {"site.shp", "EPSG:28355", {"-asc", "site.tif"}, "site_2.asc"},
-      {"site.shp", "", {"-flt", "site.tif"}, "site_2.flt"},
+      {"site.shp", "EPSG:28355", {"-asc", "site.tif"}, "site.asc", true, true},
+      {"site.shp", "", {"-flt", "site.tif"}, "site.flt", false},
       {"site.shp", "EPSG:28356", {"-asc", "site.tif"}, "site.asc"},
-      {"site.BIL", "EPSG:28355", {"-asc", "site.tif"}, "site_2.asc"},
+      {"site.BIL", "EPSG:28355", {"-asc", "site.tif"}, "site.asc", true, true},
       {"site.flt", "EPSG:28355", {"-asc", "site.tif"}, "site.asc", false},  // an earlier result
       {"site.asc", "EPSG:28355", {"-flt", "site.asc", "-a_srs", "new.prj"}, "site_2.flt"},
       {"site.asc", "", {"-flt", "site.asc", "-a_srs", "new.prj"}, "site.flt", false},
   };
   OGRSpatialReference expected;
   expected.importFromEPSG(28356);
-  for (const auto& [other, system, arguments, output, stays] : cases) {
+  for (const auto& [other, system, arguments, output, stays, isWarned] : cases) {
     const TemporaryFolder folder;
     writeWithGdal(folder.path("site.tif"), "GTiff", "EPSG:28356");
     folder.write("new.prj", wktOfSystem("EPSG:28356"));
@@ -300,7 +301,8 @@ TEST(Projections, OfOtherFilesOfTheirNameStay) {
       const ProgramResult result = runIn(folder, "cellmorph", all);
       const std::string what = other + " " + system + " " + std::to_string(run);
       EXPECT_EQ(result.status, 0) << what;
-      EXPECT_TRUE(areSame(systemOf(folder.path(output)), expected)) << what;
+      EXPECT_EQ(result.printed("          That file stays as it is."), isWarned) << what;
+      EXPECT_EQ(areSame(systemOf(folder.path(output)), expected), !isWarned) << what;
       EXPECT_EQ(folder.read("site.prj") == before, stays) << what;
     }
   }

@@ -391,10 +391,7 @@ class ShapefileOutput {
   bool isMade() const { return bool(shp_); }
   void make() {
     projection_ = prjTextOf(header_.projection);
-    stem_ = pathStripExtension(claimOutputName(stem_ + ".shp", [&](const std::string& name) {
-      const std::string reason = whyLayerStays(name);
-      return reason.empty() ? whyPrjIsOfOthers(name, projection_) : reason;
-    }));
+    stem_ = pathStripExtension(claimOutputName(stem_ + ".shp", whyLayerStays));
     shp_ = OpenFile("BO", stem_ + ".shp");
     shx_ = OpenFile("BO", stem_ + ".shx");
     table_.openOutput(stem_ + ".dbf");

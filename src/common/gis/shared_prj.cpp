@@ -9,32 +9,36 @@
 namespace vortan {
 namespace {
 
-// A layer, an image, or a grid that the run reads. Other grids may be earlier results, which a
-// corrected projection is for as well.
+// A grid that the run reads, a layer or an image with the same .prj file. Other grids may be
+// earlier results, which a corrected projection is for as well.
 std::string findOther(const std::string& output) {
-  std::string other = findBeside(output, {".shp", ".bil", ".bip", ".bsq"});
-  if (!other.empty() || findExactFile(prjNameFor(output)).empty()) return other;
+  if (findExactFile(prjNameFor(output)).empty()) return "";
   for (const std::string_view extension : {".asc", ".txt", ".dem", ".flt"}) {
-    other = findBeside(output, {extension});
-    if (!other.empty() && isInput(other)) return other;
+    std::string grid = findBeside(output, {extension});
+    if (!grid.empty() && isInput(grid)) return grid;
   }
-  return "";
+  return findBeside(output, {".shp", ".bil", ".bip", ".bsq"});
+}
+
+std::string whyElsewhere(const std::string& output, const std::string& other,
+                         const std::string& projection, const SameSystem& isSame) {
+  if (projection.empty() || isSame(projection, readPrjOf(output))) return "";
+  return joined("hasn't the projection of \"", other, "\", which has the same .prj file");
 }
 
 }  // namespace
 
-std::string whyPrjIsOfOthers(const std::string& output, const std::string& projection,
-                             const SameSystem& isSame) {
-  if (projection.empty()) return "";  // it has no place of its own
+std::string whyInputLiesElsewhere(const std::string& output, const std::string& projection,
+                                  const SameSystem& isSame) {
   const std::string other = findOther(output);
-  if (other.empty() || isSame(projection, readPrjOf(output))) return "";
-  return joined("hasn't the projection of \"", other, "\", which has the same .prj file");
+  return isInput(other) ? whyElsewhere(output, other, projection, isSame) : "";
 }
 
 bool leavePrjToOthers(const std::string& output, const std::string& projection,
                       const SameSystem& isSame) {
-  if (findOther(output).empty()) return false;
-  const std::string reason = whyPrjIsOfOthers(output, projection, isSame);
+  const std::string other = findOther(output);
+  if (other.empty()) return false;
+  const std::string reason = whyElsewhere(output, other, projection, isSame);
   if (!reason.empty())
     msgWrite(1, joined("WARNING - \"", output, "\" ", reason, "."),
              "          That file stays as it is.");

@@ -1,5 +1,5 @@
 // All files of one name lie where its .prj file says: "site.shp", "site.bil", "site.asc". An output
-// that lies elsewhere takes another name; under a typed one it leaves the file as it is.
+// that lies elsewhere leaves the file as it is.
 #pragma once
 
 #include <functional>
@@ -10,9 +10,10 @@ namespace vortan {
 // Whether both texts are the same system.
 using SameSystem = std::function<bool(const std::string& a, const std::string& b)>;
 
-// For a KeepRule: why an output with this projection can't have the name. "" when it can.
-std::string whyPrjIsOfOthers(const std::string& output, const std::string& projection,
-                             const SameSystem& isSame = std::equal_to<std::string>());
+// For a KeepRule: why an output with this projection can't have the name of a grid that the run
+// reads. "" when it can.
+std::string whyInputLiesElsewhere(const std::string& output, const std::string& projection,
+                                  const SameSystem& isSame);
 // True when the file is that of others, too, and must stay. A WARNING says when the output lies
 // elsewhere.
 bool leavePrjToOthers(const std::string& output, const std::string& projection,
