@@ -6,6 +6,7 @@
 #include <fstream>
 #include <functional>
 #include <map>
+#include <regex>
 
 #include "common/sqlite/database.h"
 #include "common/text/text.h"
@@ -399,6 +400,79 @@ const Command commands[] = {
 };
 INSTANTIATE_TEST_SUITE_P(All, OutputNames, testing::ValuesIn(commands),
                          [](const auto& test) { return test.param.name; });
+
+// ---- Tables that a spreadsheet has saved
+
+void everyKindOfInput(const TemporaryFolder& folder) {
+  floodStudy(folder);
+  for (const char* name : {"creek.2dm", "creek_h.dat", "creek_2h.q"}) example(name)(folder);
+  writeMapInfoLayer(folder, "road", {"Name Char(9)"}, {{"Line 101 205 128 205", "\"Mill\""}});
+  folder.write("twice.dmg", folder.read("town.dmg") + "Read Result % 2.5 == a.asc\n");
+}
+
+// Without quotes and needless blanks, with other separators and line ends.
+std::string savedBySpreadsheet(const std::string& table) {
+  std::string saved = std::regex_replace(table, std::regex("\""), "");
+  saved = std::regex_replace(saved, std::regex(" *, *"), ";");
+  return "\xEF\xBB\xBF" + std::regex_replace(saved, std::regex("\n *"), "\r\n");
+}
+
+TEST(SavedTables, AreReplacedUnlessTheyHaveColumnsOfOthers) {
+  const struct {
+    std::string program;
+    Names arguments;
+    std::string table;
+    bool showsOthers = true;  // which columns aren't its own
+    Names differently = {};   // arguments that give it further columns
+  } cases[] = {
+      {"cellmorph", {"-histogram", "a_histogram.csv", "d.asc"}, "d_histogram.csv"},
+      {"cellmorph",
+       {"-cp", "gauges.mif", "-out", "cp.mif", "a.asc"},
+       "cp.csv",
+       true,
+       {"-cp", "gauges.mif", "-out", "cp.mif", "a.asc", "-cpmm10"}},
+      {"cellmorph", {"-lp", "road.mif", "a.asc"}, "road_Mill.csv"},
+      {"cellmorph", {"-na", "ponds.mif", "a.asc"}, ".._x.csv"},
+      {"cellmorph", {"-max", "a.asc", "d.asc"}, "a(maxmax)_src_legend.csv"},
+      {"cellmorph",
+       {"-damages", "town.dmg", "-out", "town.mif"},
+       "town.csv",
+       true,
+       {"-damages", "twice.dmg", "-out", "town.mif"}},
+      {"cellmorph", {"-rf", "june.txt"}, "june_index_2.csv"},
+      {"resultcast", {"-max", "-lp", "road.mif", "creek_h.dat"}, "road_creek_h_Max_Mill.csv"},
+      {"resultcast", {"-max", "-txt", "creek_h.dat"}, "creek_h.txt"},
+      {"stormseries", {"-urbs", "creek_2h.q"}, "creek_2h_peak_Q.q.csv"},
+      {"stormseries", {"-urbs", "creek_2h.q"}, "creek_2h.q.ts1", false},
+      {"stormseries", {"-urbs", "-csv", "creek_2h.q"}, "creek_2h.q.csv", false},
+      {"stormseries", {"-urbs", "-ts2", "creek_2h.q"}, "creek_2h.q.ts2"},
+  };
+  for (const auto& [program, arguments, table, showsOthers, differently] : cases) {
+    const TemporaryFolder folder;
+    everyKindOfInput(folder);
+    const auto run = [&](Names all) {
+      all.insert(all.begin(), "-b");
+      EXPECT_EQ(runIn(folder, program, all).status, 0) << table;
+    };
+    run(arguments);
+    const std::string result = folder.read(table);
+    const Names names = folder.names();
+    if (!differently.empty()) run(differently);
+    folder.write(table, savedBySpreadsheet(folder.read(table)));
+    run(arguments);
+    EXPECT_EQ(folder.read(table), result) << table;
+    EXPECT_EQ(folder.names(), names);
+
+    if (!showsOthers) continue;
+    std::string remarked = savedBySpreadsheet(result);
+    const char* const column = ";\xC3\x84";  // a letter beyond ASCII
+    remarked.insert(std::min(remarked.find('\r'), remarked.size()), column);
+    folder.write(table, remarked);
+    run(arguments);
+    EXPECT_EQ(folder.read(table), remarked);
+    EXPECT_EQ(folder.names().size(), names.size() + 1) << table;
+  }
+}
 
 // What a crash leaves in a file: the system ends a name there.
 TEST(NamesFromData, HoldNoZeroByte) {

@@ -13,6 +13,8 @@
 //   grid.close();
 #pragma once
 
+#include <cstddef>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -45,9 +47,19 @@ struct InputText : OpenFile {
   explicit InputText(std::string_view name) : OpenFile("I ", name) {}
 };
 
-// A KeepRule for tables: what an earlier run has written begins with one of these, or is empty.
-// They may have several lines.
+// What a file begins with, in whole lines that end with "\n" alone: at least so many characters
+// where it has them. "" when there is none.
+std::string beginningOf(const std::string& file, std::size_t length);
+
+// KeepRules for tables. An empty file may be replaced, too.
+//
+// What an earlier run has written begins with one of these, which may have several lines.
 KeepRule unlessItBegins(std::vector<std::string_view> texts);
+// It has this heading and, in some runs, further columns behind it: "MinimumMaximum". "#" in them
+// is a number. Spreadsheets change quotes, separators and blanks, so the rest counts alone.
+KeepRule unlessItIsHeaded(std::string_view heading, std::vector<std::string_view> further = {});
+// The first line that has any letter or digit, without all else but "_".
+std::string headingOf(const std::string& file);
 
 // Takes another name when this run has written a file of that name already.
 struct OutputText : OpenFile {

@@ -185,7 +185,7 @@ void addResults(GisRecord& record, const Comparison& result, int decimals, bool 
 void writeSummary(const std::string& name, const std::vector<Observation>& observations,
                   const std::vector<Comparison>& results, int decimals, bool withExtremes) {
   OutputTable file(name, R"("Label","Observed","Modelled","Difference","Distance")",
-                   withExtremes ? R"(,"Minimum","Maximum")" : "");
+                   withExtremes ? R"(,"Minimum","Maximum")" : "", {"MinimumMaximum"});
   for (std::size_t i = 0; i < results.size(); ++i) {
     GisRecord record{observations[i].label, {observations[i].value, 9, 3}};
     addResults(record, results[i], decimals, withExtremes);

@@ -4,8 +4,9 @@
 
 namespace vortan::cellmorph {
 
-OutputTable::OutputTable(std::string_view name, std::string_view columns, std::string_view more)
-    : OutputText(name, unlessItBegins({columns})) {
+OutputTable::OutputTable(std::string_view name, std::string_view columns, std::string_view more,
+                         std::vector<std::string_view> further)
+    : OutputText(name, unlessItIsHeaded(columns, std::move(further))) {
   (*this)->writeLine(joined(columns, more));
 }
 

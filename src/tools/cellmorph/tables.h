@@ -3,14 +3,17 @@
 #pragma once
 
 #include <string_view>
+#include <vector>
 
 #include "common/files/open_file.h"
 
 namespace vortan::cellmorph {
 
 struct OutputTable : OutputText {
-  // Earlier runs may have added other columns behind these.
-  OutputTable(std::string_view name, std::string_view columns, std::string_view more = {});
+  // Behind the columns that all runs write stand those of this one. `further` are those of any run
+  // (unlessItIsHeaded).
+  OutputTable(std::string_view name, std::string_view columns, std::string_view more = {},
+              std::vector<std::string_view> further = {});
 };
 
 }  // namespace vortan::cellmorph

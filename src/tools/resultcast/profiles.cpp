@@ -274,13 +274,14 @@ class Profiles : public ResultOutput {
   static void writeTable(const ProfileForm& form, std::string_view resultName,
                          const ProfileLine& line, const std::vector<ProfilePoint>& profile,
                          const std::vector<Match>& matches) {
-    constexpr std::string_view columns =
-        R"("Distance","2D Bed","1D LB","1D Bed","1D RB","Invert","Obvert" ,"2D_)";
+    const std::string heading =
+        joined(R"("Distance","2D Bed","1D LB","1D Bed","1D RB","Invert","Obvert" ,"2D_)",
+               resultName, R"(","1D_)", resultName, R"(","Max_)", resultName,
+               R"(",,"Distance CP","Value CP","Label CP",")", resultName,
+               R"(","Difference","Distance From LP")");
     OutputText file(joined(form.tableStem, "_", asFileName(line.name), form.tableEnd, ".csv"),
-                    unlessItBegins({columns}));
-    file->writeLine(joined(columns, resultName, R"(","1D_)", resultName, R"(","Max_)", resultName,
-                           R"(",,"Distance CP","Value CP","Label CP",")", resultName,
-                           R"(","Difference","Distance From LP")"));
+                    unlessItIsHeaded(heading));
+    file->writeLine(heading);
     std::string row;
     for (std::size_t i = 0; i < std::max(profile.size(), matches.size()); ++i) {
       row.clear();

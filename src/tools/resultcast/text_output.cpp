@@ -6,18 +6,25 @@
 #include "common/files/open_file.h"
 #include "common/files/rows.h"
 #include "common/text/numbers.h"
+#include "common/text/text.h"
 #include "tools/resultcast/outputs.h"
 
 namespace vortan::resultcast {
 namespace {
 
-// A KeepRule. An earlier table begins with a time alone and the first element.
+// A KeepRule. An earlier table begins with a time alone and the first element. A spreadsheet ends
+// the first line with separators, and may have others than "," and ".".
 std::string keepOthers(const std::string& name) {
   FileUnit file;
   std::string_view line;
   if (!file.open(name, FileUnit::Access::read) || !file.readLine(line)) return "";
-  const bool isTable = wholeNumber<float>(line).has_value() &&
-                       (!file.readLine(line) || line.starts_with("         1,"));
+  const std::string time(line.substr(0, line.find_last_not_of(",;\t ") + 1));
+  const bool isTime = !time.empty() && time.find_first_not_of("-.,0123456789") == time.npos;
+  if (isTime && !file.readLine(line)) return "";
+  line = strTrim(line);
+  const bool isTable = isTime && line.size() > 1 && line[0] == '1' &&
+                       std::string_view(",;\t").find(line[1]) != line.npos &&
+                       time.find(line[1]) == time.npos;
   return isTable ? "" : "is another table";
 }
 

@@ -36,13 +36,30 @@ std::string nameOutput(const HydrologyFile& file, std::string_view kind, std::st
   return name;
 }
 
+// "Time_A,A,Time_B,B"
+bool isHeadingOfTs2(std::string_view heading) {
+  constexpr std::string_view time = "Time_";
+  while (heading.starts_with(time)) {
+    const std::size_t end = std::min(heading.find(time, time.size()), heading.size());
+    const std::string_view names = heading.substr(time.size(), end - time.size());
+    if (names.substr(0, names.size() / 2) != names.substr(names.size() / 2)) return false;
+    heading.remove_prefix(end);
+  }
+  return heading.empty();
+}
+
 }  // namespace
 
 std::string whyTableStays(const std::string& name) {
-  static const KeepRule rule =
-      unlessItBegins({"! File created from: ", "! Zero flow added at ", "Time (hr)   ",
-                      "Time (min)  ", "\"Time_", "\"ID\",\"Q Peak\""});
-  return pathFileName(name) == logName ? "" : rule(name);
+  // Names of hydrographs or storms follow.
+  constexpr std::string_view beginnings[] = {"Filecreatedfrom", "Zeroflowaddedat", "Timehr",
+                                             "Timemin"};
+  const std::string heading = headingOf(name);
+  const bool isOwn =
+      pathFileName(name) == logName || heading == "IDQPeak" || isHeadingOfTs2(heading) ||
+      std::ranges::any_of(beginnings,
+                          [&](std::string_view text) { return heading.starts_with(text); });
+  return isOwn ? "" : "is another table";
 }
 
 bool beginsOwnTable(std::string_view firstLine) {

@@ -76,7 +76,8 @@ void dmg_write_gis(const OutputNames& names, const DamagesStudy& study,
   OutputSet files;
   FeatureWriter layer(names.layer, "PR", damageFields(study.results));
   const std::string columns = resultColumns(study.results);
-  OutputTable table(names.table, "Property Type,Property ID, Floor Level, Multiplier", columns);
+  OutputTable table(names.table, "Property Type,Property ID, Floor Level, Multiplier", columns,
+                    {"Damages#AEP", "AverageAnnualDamage"});
   printLine("Columns of the layer: Prop_Type,Prop_ID,FFL,Multiplier", columns);
   std::vector<std::string> numbers;
   for (const BUILDING_TYPE& building : buildings) {

@@ -166,7 +166,7 @@ void run(const Settings& settings) {
   announceMemory("rainfall depth and cumulative rainfall depth.", grid.cellCount() / 125);
   std::vector<double> total(static_cast<std::size_t>(grid.cellCount()));
   // Nothing is written to it, but scripts may look for the file.
-  OutputText index(pathStripExtension(name) + "_index.csv", unlessItBegins({}));
+  OutputText index(pathStripExtension(name) + "_index.csv", unlessItIsHeaded(""));
   const RainfallShares shares = sharesOf(outputs.run(), rain, grid);
   if (shares.gauges.empty()) failRun("ERROR - No rainfall points or polygons found.");
 
