@@ -9,11 +9,9 @@ namespace vortan::stringlay {
 namespace {
 
 std::string whyItStays(const std::string& name) {
-  FileUnit file;
-  if (!file.open(name, FileUnit::Access::read)) return "";
-  std::string start(4096, '\0');
-  start.resize(file.read(start.data(), start.size()));
-  const bool isOwn = start.find(stringMark) != start.npos || start.find(resultMark) != start.npos;
+  const std::string start = beginningOf(name, 4096);
+  const bool isOwn =
+      start.empty() || start.find(stringMark) != start.npos || start.find(resultMark) != start.npos;
   return isOwn ? "" : "was written by another program";
 }
 

@@ -3,6 +3,7 @@
 
 #include <cmath>
 #include <random>
+#include <regex>
 
 #include "common/files/session.h"
 #include "support/layers.h"
@@ -271,6 +272,8 @@ TEST(Stringlay, KeepsFilesOfOtherPrograms) {
   EXPECT_EQ(folder.read("b.mif"), layer);
   const Lines names = folder.names();
   EXPECT_TRUE(folder.has("b_2.mif"));
+  for (const char* own : {"a_2.12da", "b.12da"})  // saved by an editor of Windows
+    folder.write(own, std::regex_replace(folder.read(own), std::regex("\n"), "\r\n"));
   runAll();
   EXPECT_EQ(folder.names(), names);
   const ProgramResult run = runIn(folder, "stringlay", {"-zln", "a.mif"});
