@@ -8,12 +8,14 @@
 namespace vortan {
 namespace {
 
-// Whether a point lies on the line through a side, but for rounding: twice the area of the triangle
-// that it forms with the side says so.
+// But for rounding. The products are the side's length times how far the point lies beside the line
+// through it, and beyond its ends.
 template <typename Real>
-bool isOnLine(float area, PointOf<Real> a, PointOf<Real> b) {
-  const float length = std::min(point_distance(a, b), 1.0f);
-  return std::abs(area) <= 1e-6f * length * length;
+bool isOnSide(PointOf<Real> p, PointOf<Real> a, PointOf<Real> b) {
+  const float length = point_distance(a, b);
+  const float most = std::min(sameCoordinate, length / 10'000) * length;
+  return std::abs(triangle_cross(a, b, p)) <= most &&
+         (a.x - p.x) * (b.x - p.x) + (a.y - p.y) * (b.y - p.y) <= most;
 }
 
 }  // namespace
@@ -22,13 +24,8 @@ template <typename Real>
 bool inside_or_on_polygon(PointOf<Real> p, const PolygonOf<Real>& polygon) {
   for (std::size_t r = 0; r < polygon.ringCount(); ++r) {
     const auto ring = polygon.ring(r);
-    for (std::size_t i = 1; i < ring.size(); ++i) {
-      const PointOf<Real> a = ring[i - 1], b = ring[i];
-      const float length = point_distance(a, b);
-      if (isOnLine(triangle_cross(a, b, p), a, b) && point_distance(a, p) <= length &&
-          point_distance(b, p) <= length)
-        return true;
-    }
+    for (std::size_t i = 1; i < ring.size(); ++i)
+      if (isOnSide(p, ring[i - 1], ring[i])) return true;
   }
   return inside_polygon(p, polygon);
 }
@@ -39,10 +36,8 @@ template <typename Real>
 bool inside_convex_polygon(PointOf<Real> p, std::span<const PointOf<Real>> ring) {
   float first = 0;
   for (std::size_t i = 1; i < ring.size(); ++i) {
-    const PointOf<Real> a = ring[i - 1], b = ring[i];
-    const float side = triangle_cross(a, b, p);
-    const bool between = (a.x - p.x) * (b.x - p.x) + (a.y - p.y) * (b.y - p.y) <= 0;
-    if (between && isOnLine(side, a, b)) return true;
+    if (isOnSide(p, ring[i - 1], ring[i])) return true;
+    const float side = triangle_cross(ring[i - 1], ring[i], p);
     if (i == 1) first = side;
     if (i > 1 && side * first <= 0) return false;
   }

@@ -4,6 +4,7 @@
 #include <array>
 #include <numeric>
 
+#include "common/geometry/box.h"
 #include "common/geometry/polygon.h"
 
 namespace vortan::resultcast {
@@ -17,17 +18,11 @@ PointSamples::PointSamples(const MESH_2DM_TYPE& mesh, std::vector<Point> points)
 
   for (std::size_t i = 0; i < mesh.elements.size(); ++i) {
     if (mesh.elements[i].removed) continue;
-    Point low = place(mesh.elements[i].nodes[0]), high = low;
-    for (const std::int32_t node : mesh.elements[i].allNodes()) {
-      const Point point = place(node);
-      low = {std::min(low.x, point.x), std::min(low.y, point.y)};
-      high = {std::max(high.x, point.x), std::max(high.y, point.y)};
-    }
-    for (auto next = std::ranges::lower_bound(fromWest, low.x, {}, x);
-         next != fromWest.end() && x(*next) <= high.x; ++next) {
-      const double y = points_[*next].y;
-      if (y >= low.y && y <= high.y) find(*next, i);
-    }
+    Box box;
+    for (const std::int32_t node : mesh.elements[i].allNodes()) box.add(place(node));
+    for (auto next = std::ranges::lower_bound(fromWest, box.minX - sameCoordinate, {}, x);
+         next != fromWest.end() && x(*next) <= box.maxX + sameCoordinate; ++next)
+      if (box.touches(boxAround({&points_[*next], 1}), sameCoordinate)) find(*next, i);
   }
 }
 

@@ -73,6 +73,25 @@ TEST(Polygon, EdgesOfASquare) {
   EXPECT_FALSE(inside_polygon(Point{0, 0}, Polygon{}));
 }
 
+// Beside the lower side of a square, and beyond its corner. Small squares are in degrees.
+TEST(Polygon, PointsLieOnSidesButForRounding) {
+  const struct {
+    double size, distance;
+    bool isOn;
+  } cases[] = {{50, 9e-7, true},
+               {50, 1.1e-6, false},
+               {0.2, 9e-7, true},
+               {5e-4, 4e-8, true},
+               {5e-4, 6e-8, false}};
+  for (const auto& [size, distance, isOn] : cases) {
+    const Points ring{{0, 0}, {size, 0}, {size, size}, {0, size}, {0, 0}};
+    for (const Point p : {Point{size / 3, -distance}, Point{-distance, 0}}) {
+      EXPECT_EQ(inside_convex_polygon(p, std::span(ring)), isOn) << size << " " << distance;
+      EXPECT_EQ(inside_or_on_polygon(p, Polygon{ring}), isOn) << size << " " << distance;
+    }
+  }
+}
+
 TEST(Polygon, PointOfAListKeepItsFlag) {
   const Points points{{0.5, 0.5}, {3, 3}, {1, 0.5}};
   std::array<char, 3> flags{7, 7, 7};
