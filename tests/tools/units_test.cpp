@@ -1,5 +1,6 @@
 // A study in longitude and latitude gives what it gives in metres: small cases of the tools that
-// work with lengths run twice, the second time with all lengths divided by 100,000.
+// work with lengths run twice, the second time with all lengths divided by 100,000. Layers say then
+// that they are in degrees.
 #include <gtest/gtest.h>
 
 #include <cmath>
@@ -23,8 +24,14 @@ struct Study {
   Texts outputs;
 };
 
+constexpr std::string_view ofMetres = "NonEarth Units \"m\"", ofDegrees = "Earth Projection 1, 104";
+
 std::string inUnitsOf(double unit, std::string_view text) {
   std::string result;
+  if (const std::size_t at = text.find(ofMetres); unit == degree && at != text.npos) {
+    result.append(text.substr(0, at)).append(ofDegrees);
+    text.remove_prefix(at + ofMetres.size());
+  }
   for (std::size_t open; (open = text.find('<')) != text.npos;) {
     const std::size_t close = text.find('>', open);
     char number[40];
@@ -200,7 +207,8 @@ const Study studies[] = {
      {"reachlay", "-mif", "c.sdf"},
      {"C_R_1.csv", "c_levee_pts.mif"}}};
 
-Texts wordsOf(const std::string& text) {
+Texts wordsOf(std::string_view text) {
+  if (text.starts_with("Version")) text.remove_prefix(text.find("Columns"));
   Texts words{""};
   for (const char c : text) {
     if (std::string_view(" ,\r\n\"").find(c) == std::string_view::npos)

@@ -1,7 +1,6 @@
 #include "common/geometry/lines.h"
 
 #include <algorithm>
-#include <limits>
 
 #include "common/geometry/box.h"
 
@@ -18,14 +17,6 @@ std::vector<Neighbours> neighboursAlong(std::span<const Point> line) {
                       {first == 0 ? here : line[first - 1], end == line.size() ? here : line[end]});
   }
   return neighbours;
-}
-
-double toleranceAt(Point vertex, const Neighbours& neighbours, double most) {
-  double shorter = std::numeric_limits<double>::infinity();
-  for (const Point neighbour : {neighbours.before, neighbours.after})
-    if (const double side = segmentLength(vertex, neighbour); side > 0)
-      shorter = std::min(shorter, side);
-  return toleranceFor(shorter, most);
 }
 
 bool isDuplicateVertex(std::span<const Point> line, std::size_t vertex, double cellSize) {

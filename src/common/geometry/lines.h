@@ -21,8 +21,6 @@ struct Neighbours {
   float direction() const { return atan2Degrees(after.y - before.y, after.x - before.x); }
 };
 std::vector<Neighbours> neighboursAlong(std::span<const Point> line);
-// toleranceFor places on a vertex, by the shorter of the line's sides there.
-double toleranceAt(Point vertex, const Neighbours& neighbours, double most);
 // Whether an inner vertex stands where the one before it does, which leaves its direction in doubt.
 // The line is compared with a grid of these cells.
 bool isDuplicateVertex(std::span<const Point> line, std::size_t vertex, double cellSize);

@@ -1,7 +1,6 @@
 // Distances, and which way three points turn.
 #pragma once
 
-#include <algorithm>
 #include <cmath>
 
 #include "common/geometry/point.h"
@@ -14,12 +13,6 @@ inline constexpr float sameCoordinate = 1e-6f;
 inline float vector_length(float dx, float dy) {
   if (std::abs(dx) <= sameCoordinate && std::abs(dy) <= sameCoordinate) return 0;
   return std::sqrt(dx * dx + dy * dy);
-}
-
-// How far apart two places may lie that are meant to be one: `most`, or a hundredth of what is
-// beside them, such as a cell or the side of a polygon. Files round coordinates, so it is never 0.
-inline double toleranceFor(double length, double most) {
-  return std::max<double>(std::min(most, length / 100), sameCoordinate);
 }
 
 // In single precision from the differences of the coordinates.

@@ -1,7 +1,9 @@
 #include "common/gis/features.h"
 
 #include "common/files/run.h"
+#include "common/geometry/measures.h"
 #include "common/gis/backend.h"
+#include "common/gis/projection.h"
 #include "common/gis/projection_template.h"
 #include "common/gis/record.h"
 #include "common/text/numbers.h"
@@ -113,6 +115,10 @@ const GisProjection& FeatureReader::get_layer_projection() const {
   printLine("\nGetting Projection...");
   takeProjectionOf(layer_, header_.projection);
   return header_.projection;
+}
+
+double FeatureReader::tolerance(double metres) const {
+  return isGeographic(projection()) ? sameCoordinate : metres;
 }
 
 FeatureWriter::FeatureWriter(const std::string& name, std::string_view letters,

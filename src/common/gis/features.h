@@ -44,6 +44,8 @@ class FeatureReader {
   // Further layers of the run carry the projection of this one, too. Ends the run when it has none.
   const GisProjection& get_layer_projection() const;
   const GisProjection& projection() const { return header_.projection; }
+  // How far apart two places may lie that are meant to be one: so many metres, or 1e-6 degrees.
+  double tolerance(double metres) const;
 
   // Steps to the next object of the kinds asked for: "P" for points, "L" for lines, "R" for
   // regions, or several of them. The others are passed over. False at the end of the layer.

@@ -145,8 +145,7 @@ class MifOutput : public LayerOutput {
 
   void writeHeader(const GisHeader& header) override {
     // Six decimals of a degree are 11 cm.
-    exact_ = header.exactCoordinates ||
-             strContainsNoCase(coordSysOf(header.projection), "Earth Projection 1,");
+    exact_ = header.exactCoordinates || isGeographic(header.projection);
     fields_ = header.fields;
     GisHeader written = header;
     for (const GisField& field : fields_) {

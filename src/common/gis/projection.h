@@ -25,6 +25,9 @@ std::string wktOf(const GisProjection& projection);
 std::string prjTextOf(const GisProjection& projection);
 std::string coordSysOf(const GisProjection& projection);
 
+// Whether coordinates are longitudes and latitudes.
+bool isGeographic(const GisProjection& projection);
+
 // A projection and its parameters go by several names. This one is that of .prj files: "Albers" for
 // "Albers_Conic_Equal_Area"; "" when the WKT has no projection.
 std::string prjMethodOf(const WktNode& system);

@@ -18,8 +18,6 @@
 namespace vortan::cellmorph {
 namespace {
 
-constexpr double samePlace = 0.01f;  // of a point and a vertex, in x and in y
-
 // The points on which elevations were taken, to be looked up by position.
 class ElevationPoints {
  public:
@@ -27,7 +25,7 @@ class ElevationPoints {
     float z, width;
   };
 
-  explicit ElevationPoints(FeatureReader& layer) {
+  ElevationPoints(FeatureReader& layer, double reach) : reach_(reach) {
     std::vector<Point> places;
     while (layer.next("P")) {
       const BreaklineValues values = readBreaklineValues(layer);
@@ -39,12 +37,13 @@ class ElevationPoints {
   }
   std::size_t size() const { return entries_.size(); }
   // The nearest one that lies on a vertex; nullptr when none does.
-  const Entry* at(Point vertex, const Neighbours& neighbours) const {
-    const auto found = index_.nearest(vertex, toleranceAt(vertex, neighbours, samePlace));
+  const Entry* at(Point vertex) const {
+    const auto found = index_.nearest(vertex, reach_);
     return found ? &entries_[*found] : nullptr;
   }
 
  private:
+  double reach_;
   std::vector<Entry> entries_;
   PlaceIndex index_;
 };
@@ -77,7 +76,7 @@ Strip stripAlong(std::span<const Point> line, float width, const ElevationPoints
   Strip strip{std::vector<Point>(2 * n + 1), std::vector<float>(2 * n + 1, Strip::none)};
   for (std::size_t i = 0; i < n; ++i) {
     const std::size_t opposite = 2 * n - 1 - i;
-    if (const ElevationPoints::Entry* point = points.at(line[i], neighbours[i])) {
+    if (const ElevationPoints::Entry* point = points.at(line[i])) {
       strip.z[i] = strip.z[opposite] = point->z;
       if (point->width > 0) width = point->width;  // from here on
     }
@@ -101,7 +100,7 @@ void run(const Settings& settings) {
                        breaklineFields());
 
   printLine("\nReading point layer: ", settings.breaklinePointLayer);
-  const ElevationPoints points(pointLayer);
+  const ElevationPoints points(pointLayer, lines.tolerance(0.01F));
   printLine("\n", strFromInt(std::ssize(points)), " points found.");
 
   printLine("\nConverting polyline to polygon, breakline file: ", settings.breaklineLayer);

@@ -18,8 +18,6 @@
 namespace vortan::stringlay {
 namespace {
 
-constexpr double samePlace = 0.001F;  // of a point and a vertex, in x and in y
-
 BreaklinePoints readPoints(const std::string& name, bool hasLines) {
   printLine("\nSearching for point objects...");
   FeatureReader layer(name, {.severalLines = ""});
@@ -113,16 +111,15 @@ void convert_gis_breaklines_to_12da(const std::string& pointsName, const std::st
   CheckLayer dangles(linesName, "_dangles", "L", "    Pen (3,2,16711680)");
   StringWriter strings(output, model);
 
+  const double reach = lines.tolerance(0.001F);
   Vertices line;
   forSections(lines, [&](std::int64_t number, std::span<const Point> places) {
     const double height = heightOfLine(lines);
     line.places = places;
     line.heights.assign(places.size(), height);
     line.haveHeight.resize(places.size());
-    const std::vector<Neighbours> neighbours = neighboursAlong(places);
     for (std::size_t i = 0; i < places.size(); ++i)
-      line.haveHeight[i] = points.d12MatchPoint(
-          places[i], toleranceAt(places[i], neighbours[i], samePlace), line.heights[i]);
+      line.haveHeight[i] = points.d12MatchPoint(places[i], reach, line.heights[i]);
     if (std::ranges::find(line.haveHeight, true) == line.haveHeight.end()) {
       print("no snapped points - using polyline elevation.");
     } else {

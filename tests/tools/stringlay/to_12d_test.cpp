@@ -161,6 +161,10 @@ TEST(Stringlay, InterpolatesHeightsOfBreaklines) {
        0,
        2},
       {{"0.0009 0.0009", "10", "0.0011 10", "20"}, "0 0\n0 10", "10.0000 10.0000 ", 1, 1},
+      // A vertex was drawn twice.
+      {{"0 0", "1", "10.0004 0", "8", "20 0", "9"},
+       "0 0\n10 0\n10.001 0\n20 0",
+       "1.00000 8.00000 8.00000 9.00000 "},
   };
   for (const auto& each : cases) {
     const TemporaryFolder folder;

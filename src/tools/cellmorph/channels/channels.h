@@ -3,7 +3,6 @@
 #pragma once
 
 #include <cstddef>
-#include <limits>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -61,6 +60,7 @@ struct XS_BRANCH_TYPE {
   std::vector<Point> line;
   std::vector<double> distance;  // of each vertex from the first
   Box extents;
+  double tolerance;  // of what meets it
   std::vector<Meeting> splits{};
 };
 
@@ -81,7 +81,6 @@ struct RiverLines {
   std::vector<XS_SECTION_TYPE> sections;
   std::vector<XS_BRANCH_TYPE> branches;
   std::vector<XS_CONNECTOR_TYPE> connectors;
-  double cellSize = std::numeric_limits<double>::infinity();  // the smallest of the grids
 
   std::size_t layerCount() const { return sectionLayers.size() + branchLayers.size(); }
 };
@@ -102,7 +101,7 @@ void xs_insert_vertices(std::vector<XS_SECTION_TYPE>& sections, float spacing,
                         float material = noValue);
 enum class GridUse { elevations, materials };
 // Samples take the values of the grid where it has any.
-void xs_sample_grid(const DataName& name, RiverLines& lines, GridUse use,
+void xs_sample_grid(const DataName& name, std::vector<XS_SECTION_TYPE>& sections, GridUse use,
                     int format = GRID_FORMAT_UNKNOWN);
 // Those without a value get -9999. A WARNING counts those without an elevation.
 void fillGaps(std::vector<XS_SECTION_TYPE>& sections, bool withMaterials);

@@ -52,13 +52,13 @@ void addFlcLayer(S& settings, const std::string& layer) {
 
 void readGridZ(S& settings, const std::string& grid) {
   printLine("\nProccessing elevation grid.\n\nLoading grid data...");
-  xs_sample_grid(grid, settings.lines, GridUse::elevations);
+  xs_sample_grid(grid, settings.lines.sections, GridUse::elevations);
 }
 
 void readGridMat(S& settings, const std::string& grid) {
   settings.egc_material_output = true;
   printLine("\nProccessing materials grid.\n\nLoading grid data...");
-  xs_sample_grid(grid, settings.lines, GridUse::materials);
+  xs_sample_grid(grid, settings.lines.sections, GridUse::materials);
 }
 
 template <auto setting>

@@ -52,8 +52,6 @@ void run(const Settings& settings) {
   RiverLines lines;
   xs_read_sections(settings.sectionLayer, lines);
   if (lines.sections.empty()) failRun(joined("ERROR - No lines found in ", settings.sectionLayer));
-  printLine("\nLoading header information from 1st elevation grid...");
-  lines.cellSize = gridReadHeader(OpenGrid(gridOpenLayer(settings.inputs[0], LayerMode::input))).dx;
   OutputSet outputs;  // layers name the tables: all replace older ones, or none does
   if (!settings.branchLayer.empty()) {
     printLine("\nInitialising branches...\n   Done.");
@@ -82,16 +80,19 @@ void run(const Settings& settings) {
   xs_write_sections(layer, lines.sections, 0);
   printLine("\nFinished writing 1d_xs file.");
 
-  xs_insert_vertices(lines.sections, static_cast<float>(lines.cellSize),
+  printLine("\nLoading header information from 1st elevation grid...");
+  const double cellSize =
+      gridReadHeader(OpenGrid(gridOpenLayer(settings.inputs[0], LayerMode::input))).dx;
+  xs_insert_vertices(lines.sections, static_cast<float>(cellSize),
                      settings.defaultN.value_or(noValue));
   for (const DataName& grid : settings.inputs) {
     printLine("\nLoading elevation grid data...");
-    xs_sample_grid(grid, lines, GridUse::elevations);
+    xs_sample_grid(grid, lines.sections, GridUse::elevations);
   }
   for (const std::string& grid : materialGrids) {
     const int format = formatOfMaterials(grid);
     printLine("\nLoading materials grid data...");
-    xs_sample_grid(grid, lines, GridUse::materials, format);
+    xs_sample_grid(grid, lines.sections, GridUse::materials, format);
   }
   fillGaps(lines.sections, withMaterials);
   xs_write_csv(lines.sections, withMaterials);

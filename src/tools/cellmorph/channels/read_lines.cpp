@@ -92,7 +92,8 @@ XS_BRANCH_TYPE readBranch(const LineReader& layer, std::size_t number) {
                         .file_index = number,
                         .line = layer.points(),
                         .distance = chainagesAlong(layer.points()),
-                        .extents = boxAround(layer.points())};
+                        .extents = boxAround(layer.points()),
+                        .tolerance = layer.tolerance(0.001F)};
   if (branch.roughness < 0.0001F) {
     printLine("\nWARNING - Branch Roughness less than or equal to 0 setting to 1.");
     branch.roughness = 1;

@@ -93,13 +93,12 @@ void xs_insert_vertices(std::vector<XS_SECTION_TYPE>& sections, float spacing, f
   printLine("   Done");
 }
 
-void xs_sample_grid(const DataName& name, RiverLines& lines, GridUse use, int format) {
+void xs_sample_grid(const DataName& name, std::vector<XS_SECTION_TYPE>& sections, GridUse use,
+                    int format) {
   const bool isElevation = use == GridUse::elevations;
   const Grid grid = readGrid(
       name, {.memoryFor = {isElevation ? "storing elevation grid" : "storing materials grid"},
              .format = format});
-  lines.cellSize = std::min(lines.cellSize, grid.dx);
-  std::vector<XS_SECTION_TYPE>& sections = lines.sections;
   printLine("\nFinished reading grid.");
   printLine("\nExtracting sections from grid...");
   for (XS_SECTION_TYPE& section : sections)

@@ -6,7 +6,6 @@
 #include <tuple>
 #include <utility>
 
-#include "common/geometry/lines.h"
 #include "common/geometry/segments.h"
 #include "host/console.h"
 #include "tools/cellmorph/channels/channels.h"
@@ -14,11 +13,9 @@
 namespace vortan::cellmorph {
 namespace {
 
-constexpr double samePlace = 0.001F;
-
 // The vertices of both that lie nearest to one another.
-std::optional<Meeting> findSnap(const XS_SECTION_TYPE& section, const XS_BRANCH_TYPE& branch,
-                                double tolerance) {
+std::optional<Meeting> findSnap(const XS_SECTION_TYPE& section, const XS_BRANCH_TYPE& branch) {
+  const double tolerance = branch.tolerance;
   std::optional<Meeting> found;
   double nearest = std::numeric_limits<double>::infinity();
   for (std::size_t b = 0; b < branch.line.size(); ++b) {
@@ -43,8 +40,8 @@ bool isOn(Point p, Point from, Point to, double tolerance) {
 
 // Where a section touches a segment of the branch, or crosses it: the first such place along the
 // branch. It is the same, to the last digit, whichever way the section is drawn.
-std::optional<Meeting> findCrossing(const XS_SECTION_TYPE& section, const XS_BRANCH_TYPE& branch,
-                                    double tolerance) {
+std::optional<Meeting> findCrossing(const XS_SECTION_TYPE& section, const XS_BRANCH_TYPE& branch) {
+  const double tolerance = branch.tolerance;
   const std::vector<Point>& line = section.line;
   for (std::size_t b = 1; b < branch.line.size(); ++b) {
     const Point from = branch.line[b - 1], to = branch.line[b];
@@ -78,17 +75,12 @@ std::optional<Meeting> findCrossing(const XS_SECTION_TYPE& section, const XS_BRA
 // A section can cross one branch and snap to a later one. Both are then split.
 void xs_snap_sections(RiverLines& lines) {
   printLine("\nDetermining if cross-sections snap or intersect branches...");
-  std::vector<double> tolerances;
-  for (const XS_BRANCH_TYPE& branch : lines.branches)
-    tolerances.push_back(
-        toleranceFor(std::min(lines.cellSize, shortestStep(branch.line)), samePlace));
   for (XS_SECTION_TYPE& section : lines.sections) {
     for (std::size_t number = 0; number < lines.branches.size() && !section.snapped; ++number) {
       XS_BRANCH_TYPE& branch = lines.branches[number];
-      const double tolerance = tolerances[number];
-      if (!branch.extents.touches(section.extents, tolerance)) continue;
-      std::optional<Meeting> found = findSnap(section, branch, tolerance);
-      if (!found && !section.crossed) found = findCrossing(section, branch, tolerance);
+      if (!branch.extents.touches(section.extents, branch.tolerance)) continue;
+      std::optional<Meeting> found = findSnap(section, branch);
+      if (!found && !section.crossed) found = findCrossing(section, branch);
       if (!found) continue;
       found->branch = number;
       (found->isCrossing ? section.crossed : section.snapped) = found;

@@ -4,7 +4,6 @@
 #include <limits>
 
 #include "common/files/run.h"
-#include "common/geometry/lines.h"
 #include "common/geometry/measures.h"
 #include "common/geometry/triangle.h"
 #include "common/text/numbers.h"
@@ -37,10 +36,10 @@ std::vector<Corners> rf_read_triangles(const RF_SETTINGS_TYPE& rain) {
   std::vector<Corners> triangles;
   for (const std::string& name : rain.triangleLayers) {
     FeatureReader layer(name, rainPolygonMessages);
+    const double tolerance = layer.tolerance(0.001F);
     while (layer.next("R")) {
       if (layer.points().size() != cornersOfRing)
         failRun("ERROR - Polygon object is not a triangle.");
-      const double tolerance = toleranceFor(shortestStep(layer.points()), 0.001F);
       Corners& corners = triangles.emplace_back();
       for (std::size_t k = 0; k < corners.size(); ++k)
         corners[k] = pointAtCorner(rain.points, layer.points()[k], tolerance);
