@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "common/geometry/box.h"
-
 namespace vortan {
 
 std::vector<Neighbours> neighboursAlong(std::span<const Point> line) {
@@ -32,13 +30,10 @@ std::vector<double> chainagesAlong(std::span<const Point> line) {
   return chainages;
 }
 
-double shortestStep(std::span<const Point> places) {
-  const Box extent = boxAround(places);
-  double shortest = std::hypot(extent.maxX - extent.minX, extent.maxY - extent.minY) / 10;
-  for (std::size_t i = 1; i < places.size(); ++i)
-    if (const double step = segmentLength(places[i - 1], places[i]); step > 0)
-      shortest = std::min(shortest, step);
-  return shortest;
+double averageStep(std::span<const Point> line) {
+  double length = 0;
+  for (std::size_t v = 1; v < line.size(); ++v) length += segmentLength(line[v - 1], line[v]);
+  return length / static_cast<double>(line.size() - 1);
 }
 
 }  // namespace vortan

@@ -27,9 +27,8 @@ bool isDuplicateVertex(std::span<const Point> line, std::size_t vertex, double c
 
 // The distance of each vertex from the first one, along the line.
 std::vector<double> chainagesAlong(std::span<const Point> line);
-// The length that says how many decimals places or their chainages need (decimalsFor): the shortest
-// way from one to the next, but no more than a tenth of the extent of all.
-double shortestStep(std::span<const Point> places);
+// From one vertex to the next; it says how many decimals they need (decimalsForSteps).
+double averageStep(std::span<const Point> line);
 
 // How many vertices cut the way from a to b into equal parts of no more than `spacing`, divided in
 // its precision. None when that is 0 or negative. Not finite for coordinates that aren't.

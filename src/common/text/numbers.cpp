@@ -110,6 +110,11 @@ int decimalsFor(double length, int usual) {
   return std::clamp(static_cast<int>(std::ceil(-std::log10(length * shown))), usual, most);
 }
 
+int decimalsForSteps(double average, int usual) {
+  constexpr double least = 0.0499;  // coordinates are rounded
+  return average < least ? decimalsFor(average / 10, usual) : usual;
+}
+
 std::string shortestText(float value) { return shortest(value); }
 std::string shortestText(double value) { return shortest(value); }
 

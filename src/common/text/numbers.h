@@ -60,6 +60,9 @@ inline void appendFixed(std::string& line, int value, int width) {
 // but for lengths below 0.01, as grids in degrees and kerbs have them, so many that they show a
 // thousandth of it. 0 and NaN are no lengths.
 int decimalsFor(double length, int usual);
+// The same by the average way from one place to the next: from 5 cm on the usual ones, below so
+// many that they show a ten-thousandth of it.
+int decimalsForSteps(double average, int usual);
 
 // Fast building blocks for files of millions of numbers. The first writes exactly `decimals`
 // decimals (30 at most), rounded as printf does, and returns the end. The buffer has room for at

@@ -18,7 +18,7 @@ void writeVertices(const std::string& lines, const std::string& name) {
   FeatureWriter layer(name, "P", {{"Distance", GisFieldType::real}});
   while (input.next("L")) {
     const std::vector<double> chainages = chainagesAlong(input.points());
-    const int decimals = decimalsFor(shortestStep(input.points()), 3);
+    const int decimals = decimalsForSteps(averageStep(input.points()), 3);
     for (std::size_t i = 0; i < chainages.size(); ++i)
       layer.writePoint(input.points()[i], {{chainages[i], 16, decimals}});
   }

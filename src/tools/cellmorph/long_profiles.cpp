@@ -30,7 +30,7 @@ struct Sample {
 struct ProfileLine {
   std::string name;
   std::vector<Point> vertices;
-  double step = shortestStep(vertices);  // says how many decimals chainages need
+  double step = averageStep(vertices);  // says how many decimals chainages need
 };
 
 struct ProfilePoint {
@@ -79,7 +79,7 @@ void warnOfDuplicates(std::span<const Point> line, const std::vector<double>& ch
 
 GisRecord checkRecord(float elevation, std::string_view type, const ProfileLine& line,
                       double chainage) {
-  return {{elevation, 9, 3}, type, line.name, {chainage, 12, decimalsFor(line.step, 3)}};
+  return {{elevation, 9, 3}, type, line.name, {chainage, 12, decimalsForSteps(line.step, 3)}};
 }
 
 void writeTransects(FeatureWriter& check, const Transect& across, const Search& search,
@@ -197,7 +197,8 @@ void run(const Settings& settings) {
     printLine("\nAllocate memory for processing of LP line: ", name);
     printLine("   Done.");
     const std::vector<ProfilePoint> profile = profileAlong(line, grid, search, check);
-    writeProfile(joined(stem, "_", asFileName(name), ".csv"), profile, decimalsFor(line.step, 2));
+    writeProfile(joined(stem, "_", asFileName(name), ".csv"), profile,
+                 decimalsForSteps(line.step, 2));
     if (check) writeSamples(*check, profile, line);
     printLine("\nDeallocation of temporary memory.");
     printLine("   Done.");

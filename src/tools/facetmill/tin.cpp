@@ -1,7 +1,6 @@
 #include "tools/facetmill/tin.h"
 
 #include <algorithm>
-#include <limits>
 #include <utility>
 
 #include "common/files/rows.h"
@@ -16,13 +15,12 @@
 namespace vortan::facetmill {
 namespace {
 
-double shortestSide(const TIN_MODEL& tin) {
-  double shortest = std::numeric_limits<double>::infinity();
+double averageSide(const TIN_MODEL& tin) {
+  double length = 0;
   for (const auto& [a, b, c] : tin.triangles)
     for (const auto& [from, to] : {std::pair{a, b}, {b, c}, {c, a}})
-      if (const double side = segmentLength(tin.place(from), tin.place(to)); side > 0)
-        shortest = std::min(shortest, side);
-  return shortest;
+      length += segmentLength(tin.place(from), tin.place(to));
+  return length / static_cast<double>(3 * tin.triangles.size());
 }
 
 }  // namespace
@@ -56,7 +54,7 @@ bool readTriangle(std::string_view row, Triangle& triangle) {
 
 void writePoints(FileUnit& out, const TIN_MODEL& tin) {
   printLine("\nWriting ", strFromInt(std::ssize(tin.points)), " points...");
-  const int decimals = decimalsFor(shortestSide(tin), 4);
+  const int decimals = decimalsForSteps(averageSide(tin), 4);
   writeRows(out, tin.points.size(), [&](std::string& row, std::size_t i) {
     const TinPoint& point = tin.points[i];
     appendFixed(row, point.x, 16, decimals);

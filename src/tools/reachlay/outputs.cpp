@@ -62,7 +62,7 @@ std::string writeTable(SectionTables& tables, const std::string& folder, const P
       tables.claim(folder, asFileName(profile.section->name()), {plain, withRoughness});
   std::vector<Point> line;
   for (const ProfilePoint& point : points) line.push_back(point.place);
-  const int decimals = decimalsFor(shortestStep(line), 3);
+  const int decimals = decimalsForSteps(averageStep(line), 3);
   const bool hasRoughness = !profile.section->roughness.empty();
   writeSectionTable(table.file, hasRoughness ? withRoughness : plain, points.size(),
                     [&](std::string& row, std::size_t i) {

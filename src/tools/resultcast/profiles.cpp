@@ -109,7 +109,7 @@ class Profiles : public ResultOutput {
     printLine("\nSearching for Lines and Polylines...\n");
     while (layer.next("L")) {
       lines_.push_back({layer.text(0), layer.points(), chainagesAlong(layer.points()),
-                        shortestStep(layer.points()), places.size()});
+                        averageStep(layer.points()), places.size()});
       places.insert(places.end(), layer.points().begin(), layer.points().end());
     }
     layer.checkFound("WARNING");
@@ -232,7 +232,7 @@ class Profiles : public ResultOutput {
         const Point place{from.x + part * (to.x - from.x), from.y + part * (to.y - from.y)};
         markers.writeLine({place.x - across.x, place.y + across.y},
                           {place.x + across.x, place.y - across.y},
-                          {{chainage, 16, decimalsFor(line.step, 3)}});
+                          {{chainage, 16, decimalsForSteps(line.step, 3)}});
       }
     }
   }
@@ -290,7 +290,7 @@ class Profiles : public ResultOutput {
       } else {
         row.append(11, ',');
       }
-      if (i < matches.size()) appendMatch(row, matches[i], decimalsFor(line.step, 1));
+      if (i < matches.size()) appendMatch(row, matches[i], decimalsForSteps(line.step, 1));
       file->writeLine(row);
     }
     file.close();
@@ -299,7 +299,7 @@ class Profiles : public ResultOutput {
   static void appendProfile(std::string& row, const ProfileForm& form, const ProfileLine& line,
                             std::size_t vertex, const ProfilePoint& p) {
     appendFixed(row, line.chainages[vertex], form.chainageWidth,
-                decimalsFor(line.step, form.chainageDecimals));
+                decimalsForSteps(line.step, form.chainageDecimals));
     for (const std::optional<float>& value :
          {p.bed, p.levels[0], p.levels[1], p.levels[2], p.invert, p.obvert, p.ground, p.channel,
           p.greatest}) {

@@ -3,7 +3,7 @@
 
 #include "common/files/rows.h"
 #include "common/files/run.h"
-#include "common/geometry/lines.h"
+#include "common/gis/projection.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -39,17 +39,14 @@ std::vector<Result> readResults(FeatureReader& points, bool areVectors) {
   return results;
 }
 
-void writePlaces(FileUnit& out, const std::vector<Result>& results) {
+void writePlaces(FileUnit& out, const std::vector<Result>& results, int decimals) {
   printLine("\nWriting coordinate data to .12da file...");
-  std::vector<Point> places;
-  for (const Result& result : results) places.push_back(result.place);
-  const int decimals = decimalsFor(shortestStep(places), 4);
   out.write(resultMark.substr(1));  // behind a line end
   out.write("  data_3d {\n");
   writeRows(out, results.size(), [&](std::string& row, std::size_t i) {
     row += "    ";
-    appendFixed(row, places[i].x, 20, decimals);
-    appendFixed(row += ' ', places[i].y, 20, decimals);
+    appendFixed(row, results[i].place.x, 20, decimals);
+    appendFixed(row += ' ', results[i].place.y, 20, decimals);
     appendFixed(row += ' ', results[i].value, 10, 4);
   });
   out.write("  }\n");
@@ -86,7 +83,7 @@ void convert_gis_results_to_12da(const std::string& points, std::string_view mod
   StringWriter strings(output, model);
   FileUnit& out = strings.file();
   out.write("string super {\n");
-  writePlaces(out, results);
+  writePlaces(out, results, isGeographic(layer.projection()) ? 9 : 4);
   if (areVectors) writeArrows(out, results);
   out.write("}\n\n");
   strings.close();

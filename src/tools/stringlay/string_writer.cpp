@@ -30,7 +30,7 @@ void StringWriter::write(std::string_view name, std::span<const Point> places,
   text_ += "\n  chainage  0";
   text_ += stringMark;
   text_ += "\n  data {\n";
-  const int decimals = decimalsFor(shortestStep(places), 5);
+  const int decimals = decimalsForSteps(averageStep(places), 5);
   for (std::size_t i = 0; i < places.size(); ++i) {
     text_ += "    ";
     appendFixed(text_, places[i].x, 16, decimals);

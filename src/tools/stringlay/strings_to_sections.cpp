@@ -41,7 +41,7 @@ std::string writeTable(const D12Strings& strings, const D12_OBJECT_TYPE& string,
   heading += "\n\"X\",\"Z\"";
   const SectionTable table = tables.claim(pathFolder(strings.fileName), tableName(name), {heading});
   const std::vector<double> chainages = chainagesAlong(strings.placesOf(string));
-  const int decimals = decimalsFor(shortestStep(strings.placesOf(string)), 3);
+  const int decimals = decimalsForSteps(averageStep(strings.placesOf(string)), 3);
   std::vector<std::size_t> rows;
   for (std::size_t i = 0; i < chainages.size(); ++i)
     if (strings.hasHeight(string.begin + i)) rows.push_back(i);

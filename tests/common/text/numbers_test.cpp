@@ -250,6 +250,8 @@ TEST(Numbers, ShortLengthsHaveMoreDecimals) {
                {0.005, 8, 8}, {1e-30, 3, 15}, {0, 3, 3},
                {NAN, 3, 3}};
   for (const auto& c : cases) EXPECT_EQ(decimalsFor(c.length, c.usual), c.expected) << c.length;
+  EXPECT_EQ(decimalsForSteps(500'000.05 - 500'000, 3), 3);
+  EXPECT_EQ(decimalsForSteps(0.04, 3), 6);
 }
 
 // Most numbers take a fast way of their own.

@@ -85,6 +85,22 @@ TEST_F(CellmorphChannels, BranchesAreCutWhereSectionsMeetThem) {
   }
 }
 
+TEST_F(CellmorphChannels, KeepTheirNamesWhereAVertexWasDrawnTwice) {
+  writeMapInfoLayer(folder, "1d_br_a", branchColumns,
+                    {{"Pline 4\n105 230\n115 230\n115.003 230\n145 230", R"("Creek",0.03,"T",0)"}});
+  writeCutLines({{"Line 125 230.0009 125 240", R"("",0,"T","T","","",0)"},
+                 {"Line 115 220 115 240", R"("a",0,"T","T","","",0)"},
+                 {"Line 115.003 220 115.003 240", R"("b",0,"T","T","","",0)"}});
+  ASSERT_EQ(control("Read GIS Branch == 1d_br_a.mif\nRead GIS XS == 1d_cut_a.mif\n"
+                    "Set XS dx == 5\nRead Grid Z == dem.asc\nBranch Bendiness == On\n")
+                .status,
+            0);
+  EXPECT_TRUE(folder.has("csv/Creek_20.0.csv"));
+  const std::string channels = folder.read("1d_nwk_a.mid");
+  EXPECT_EQ(std::ranges::count(channels, '\n'), 4);
+  EXPECT_NE(channels.find(",     0.003,     0.003,"), channels.npos) << channels;
+}
+
 TEST_F(CellmorphChannels, AreTheSameWhicheverWaySectionsAreDrawn) {
   writeMapInfoLayer(folder, "1d_br_a", branchColumns,
                     {{"Line 103.3 207.7 147.1 251.9", R"("Creek",0.03,"T",0)"}});

@@ -108,6 +108,24 @@ string super {
       << run.output;
 }
 
+TEST(Stringlay, ShowsResultsInDegreesToTheMillimetre) {
+  const std::pair<std::string, std::string> cases[] = {
+      {"", "153.1235 "},
+      {R"(PROJCS["a",GEOGCS["b",UNIT["Degree",0.0174]],UNIT["Meter",1]])", "153.1235 "},
+      {R"(GEOGCS["b",UNIT["Degree",0.0174]])", "153.123456789 "},
+      {R"(GEODCRS["b",CS[ellipsoidal,2]])", "153.123456789 "},
+      {"Projection GEOGRAPHIC\nUnits DD", "153.123456789 "}};
+  const TemporaryFolder folder;
+  writeMapInfoLayer(folder, "v", {"V Float"}, {{"Point 153.123456789 -27", "1"}});
+  convertLayer(folder.path("v.mif"), folder.path("v.shp"));
+  for (const auto& [projection, x] : cases) {
+    std::filesystem::remove(folder.path("v.prj"));
+    if (!projection.empty()) folder.write("v.prj", projection);
+    ASSERT_EQ(runIn(folder, "stringlay", {"-results", "v.shp"}).status, 0);
+    EXPECT_NE(folder.read("v.12da").find(" " + x), std::string::npos) << projection;
+  }
+}
+
 TEST(Stringlay, RefusesLayersWithoutLines) {
   const TemporaryFolder folder;
   writeMapInfoLayer(folder, "a", {"Z Float"}, {{"Line 0 0 1 1", "2"}});

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "common/geometry/box.h"
+#include "common/geometry/lines.h"
 #include "common/gis/features.h"
 #include "common/model/network.h"
 #include "common/model/sections.h"
@@ -61,6 +62,7 @@ struct XS_BRANCH_TYPE {
   std::vector<double> distance;  // of each vertex from the first
   Box extents;
   double tolerance;  // of what meets it
+  double step = averageStep(line);
   std::vector<Meeting> splits{};
 };
 
@@ -74,6 +76,7 @@ struct XS_CHANNEL_TYPE {
   NetworkAttributes attributes;
   std::size_t file_index;  // of the branch's layer
   std::vector<Point> line;
+  double step = averageStep(line);  // a piece of a branch has that of the whole one
 };
 
 struct RiverLines {

@@ -28,10 +28,10 @@ FeatureWriter xs_nwk_template(const std::string& name, const NetworkOutput& outp
   return {name, "L", fields};
 }
 
-void addBendiness(GisRecord& record, const std::vector<Point>& line) {
-  const double length = chainagesAlong(line).back();
-  const double shortest = segmentLength(line.front(), line.back());
-  const int decimals = decimalsFor(shortestStep(line), 3);
+void addBendiness(GisRecord& record, const XS_CHANNEL_TYPE& channel) {
+  const double length = chainagesAlong(channel.line).back();
+  const double shortest = segmentLength(channel.line.front(), channel.line.back());
+  const int decimals = decimalsForSteps(channel.step, 3);
   record.add({length, 10, decimals});
   record.add({shortest, 10, decimals});
   if (shortest > 0) record.add({length / shortest, 10, 3});
@@ -73,7 +73,7 @@ void nameTables(RiverLines& lines, const std::vector<std::string>& layers,
       const Meeting& meeting = *section.meeting();
       const XS_BRANCH_TYPE& branch = lines.branches[meeting.branch];
       name = joined("csv\\", asFileName(branch.name), "_",
-                    strFromRealDp(meeting.chainage, decimalsFor(shortestStep(branch.line), 1)));
+                    strFromRealDp(meeting.chainage, decimalsForSteps(branch.step, 1)));
     } else if (name.empty()) {
       areAllNamed = false;
       msgWrite(1, "ERROR - Cross-section must either have a source specified or cross a branch.",
@@ -96,7 +96,7 @@ void xs_write_network(const std::string& name, const std::vector<XS_CHANNEL_TYPE
   for (const XS_CHANNEL_TYPE& channel : channels) {
     if (channel.file_index != file_index) continue;
     GisRecord record = networkRecord(channel.attributes, output.layout);
-    if (output.bendiness) addBendiness(record, channel.line);
+    if (output.bendiness) addBendiness(record, channel);
     layer.style(nwk_pen_clause(channel.attributes.Type));
     layer.write(GisKind::polyline, channel.line, record);
   }

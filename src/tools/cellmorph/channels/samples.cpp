@@ -143,7 +143,7 @@ void xs_write_csv(const std::vector<XS_SECTION_TYPE>& sections, bool withMateria
     line.clear();
     for (const Sample& sample : samples) line.push_back(sample.position);
     const std::vector<double> chainages = chainagesAlong(line);
-    const int decimals = decimalsFor(shortestStep(line), 3);
+    const int decimals = decimalsForSteps(averageStep(line), 3);
     writeSectionTable(section.tableFile,
                       withMaterials ? R"("Chainage","Z","Mat")" : R"("Chainage","Z")",
                       samples.size(), [&](std::string& row, std::size_t i) {

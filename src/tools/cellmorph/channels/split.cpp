@@ -105,7 +105,8 @@ std::vector<XS_CHANNEL_TYPE> xs_split_network(RiverLines& lines) {
                            .n_or_n_F = branch.roughness,
                            .Form_Loss = loss},
                           branch.file_index,
-                          std::move(piece.line)});
+                          std::move(piece.line),
+                          branch.step});
   }
   numberEqualIds(channels);
   printLine("    Finished splitting branch data into network.");
