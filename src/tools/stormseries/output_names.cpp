@@ -67,6 +67,7 @@ bool beginsOwnTable(std::string_view firstLine) {
                                              "Time (hr)   ,", "Time (min)  ,", "ID,Q Peak"};
   std::string line = joined(firstLine, ",");
   std::erase(line, '"');
+  std::ranges::replace(line, ';', ',');  // a spreadsheet may have saved it
   if (std::ranges::any_of(beginnings, [&](auto text) { return line.starts_with(text); }))
     return true;
   // The first columns of a .ts2 table are "Time_X" and "X", which may hold commas.

@@ -117,6 +117,8 @@ TEST(Stormseries, ReadsNoTableOfItsOwn) {
       {"Time (hr)   ,Weir", true},
       {"\"Time (min)  \",\"60\"", true},
       {"\"ID\",\"Q Peak\"", true},
+      {"ID;Q Peak", true},
+      {"Time (hr)   ;Weir", true},
       {"\"Time_A\",\"A\"", true},
       {"Time_A,A,Time_B,B", true},
       {"\"Time_Weir, \"\"old\"\"\",\"Weir, \"\"old\"\"\"", true},
