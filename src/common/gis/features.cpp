@@ -67,11 +67,13 @@ std::string FeatureReader::text(std::size_t column) const {
   const GisValue& given = value(column);
   const GisField& field = header_.fields[column];
   const std::string text(strTrim(given.text()));
-  // GIS programs declare 11 decimals or more for any number, but a region 12 isn't called
-  // "12.000000000000000". Fewer were chosen by somebody: 2.10 isn't 2.1.
+  // GIS programs declare 11 decimals or more for any number, and fill up the five of a shapefile's
+  // usual column, but a region 12 isn't called "12.00000". Others were chosen by somebody: 2.10
+  // isn't 2.1.
   constexpr int mostChosen = 8;
-  if (format() == GisFormat::shapefile && isNumber(field.type) &&
-      (field.decimals > mostChosen || text.find_first_of("eE") != text.npos))
+  const bool isUsual = format() == GisFormat::shapefile && field.width == 0;
+  if (isNumber(field.type) &&
+      (isUsual || field.decimals > mostChosen || text.find_first_of("eE") != text.npos))
     if (const std::optional<double> number = given.real()) return GisValue(*number).text();
   return text;
 }

@@ -87,17 +87,20 @@ TEST_F(CellmorphTrim, NamesOutputsAfterNumbersInAnyFormat) {
   const struct {
     std::string type, value, stored, name;
   } cases[] = {
-      {"Decimal(20,9)", "12", "12.000000000", "12_dem.asc"},  // as many as programs declare
-      {"Decimal(20,9)", "7.5", "7.500000000", "7.5_dem.asc"},
-      {"Decimal(20,8)", "2.10", " 2.10000000", "2.10000000_dem.asc"},
+      {"Decimal(20,9)", "12.000000000", "12.000000000", "12_dem.asc"},  // as programs declare them
+      {"Decimal(20,9)", "7.500000000", "7.500000000", "7.5_dem.asc"},
+      {"Decimal(16,5)", "12", "    12.00000", "12_dem.asc"},  // our own column, saved by others
+      {"Decimal(20,8)", "2.10000000", " 2.10000000", "2.10000000_dem.asc"},
       {"Decimal(8,2)", "2.10", "    2.10", "2.10_dem.asc"},
   };
   for (const auto& [type, value, stored, name] : cases) {
     writeMapInfoLayer(folder, "regions", {"Id " + type}, {{square, value}});
     convertLayer(folder.path("regions.mif"), folder.path("shape.shp"));
     ASSERT_NE(folder.read("shape.dbf").find(stored), std::string::npos);
-    ASSERT_EQ(run({"-trim", "shape.shp", "dem.asc"}).status, 0);
-    EXPECT_TRUE(folder.has(name)) << name;
+    for (const char* layer : {"regions.mif", "shape.shp"}) {
+      ASSERT_EQ(run({"-trim", layer, "dem.asc"}).status, 0);
+      EXPECT_TRUE(std::filesystem::remove(folder.path(name))) << layer << ": " << name;
+    }
   }
 }
 
