@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <span>
+#include <utility>
 #include <vector>
 
 #include "common/files/binary_values.h"
@@ -38,10 +39,6 @@ class DatWriter : public RESULTS_WRITER_TYPE {
       : RESULTS_WRITER_TYPE(name, header), file_(openOutput(".dat", name)) {
     dat_write_header();
   }
-  void results_writer_close() override {
-    writeCards({210});
-    file_.close();
-  }
 
  private:
   void writeCards(std::initializer_list<std::int32_t> cards) {
@@ -74,6 +71,11 @@ class DatWriter : public RESULTS_WRITER_TYPE {
     writeValues(*file_, std::span(values));
   }
 
+  void close() override {
+    writeCards({210});
+    file_.close();
+  }
+
   OpenFile file_;
 };
 
@@ -89,10 +91,6 @@ class XmdfWriter : public RESULTS_WRITER_TYPE {
       scalars_ = xft_create_scalar_dataset(
           group, header_.isVector ? magnitudeName() : header_.datasetName, {}, noCompression);
     });
-  }
-  void results_writer_close() override {
-    orFail("ERROR - Closing XMDF file " + output_->name(), [&] { xft_close_file(file_); });
-    output_.close();
   }
 
  private:
@@ -116,6 +114,11 @@ class XmdfWriter : public RESULTS_WRITER_TYPE {
     });
   }
 
+  void close() override {
+    orFail("ERROR - Closing XMDF file " + output_->name(), [&] { xft_close_file(file_); });
+    output_.close();
+  }
+
   OpenFile output_;
   XFTWRAPPER file_, vectors_, scalars_;
 };
@@ -127,7 +130,12 @@ RESULTS_WRITER_TYPE::RESULTS_WRITER_TYPE(const std::string& fileName, const Resu
   if (strIsBlank(header_.datasetName)) header_.datasetName = pathBaseName(fileName);
 }
 
+void RESULTS_WRITER_TYPE::results_writer_close() {
+  if (std::exchange(isOpen_, false)) close();
+}
+
 void RESULTS_WRITER_TYPE::results_writer_write_step(const MESH_RESULT_TYPE& dataset) {
+  if (!isOpen_) failRun(joined("ERROR - The file of ", header_.datasetName, " is closed already."));
   if (dataset.values.size() != header_.values || dataset.active.size() != header_.cells ||
       dataset.isVector != header_.isVector)
     failRun(joined("ERROR - A dataset doesn't fit the header of ", header_.datasetName, "."));

@@ -26,13 +26,17 @@ class RESULTS_WRITER_TYPE {
  public:
   virtual ~RESULTS_WRITER_TYPE() = default;
   void results_writer_write_step(const MESH_RESULT_TYPE& dataset);
-  virtual void results_writer_close() = 0;
+  void results_writer_close();
 
  protected:
   RESULTS_WRITER_TYPE(const std::string& fileName, const ResultsHeader& header);
   virtual void write(const MESH_RESULT_TYPE& dataset) = 0;
+  virtual void close() = 0;
 
   ResultsHeader header_;
+
+ private:
+  bool isOpen_ = true;
 };
 
 // The name ends in ".dat" or ".xmdf". An XMDF file has the lengths of vectors as a dataset, too:

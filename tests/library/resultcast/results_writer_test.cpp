@@ -56,6 +56,18 @@ TEST_F(ResultsWriter, WritesVectorsAndTheirLengthsIntoXmdfFiles) {
   EXPECT_EQ(featuresOf(folder.path("x_vvec_t1.0000.mif")).back(), "1|180|POINT (40 0)");
 }
 
+TEST_F(ResultsWriter, ClosesOnce) {
+  for (const char* name : {"x_d.dat", "x.xmdf"}) {
+    const auto out = results_writer_open(folder.path(name), {.values = 1, .cells = 1});
+    out->results_writer_write_step(scalars(1, {1}, {1}));
+    out->results_writer_close();
+    const std::string whole = folder.read(name);
+    out->results_writer_close();
+    EXPECT_THROW(out->results_writer_write_step(scalars(2, {1}, {1})), RunEnd);
+    EXPECT_EQ(folder.read(name), whole);
+  }
+}
+
 TEST_F(ResultsWriter, LeavesOlderFilesWhenItFails) {
   for (const char* name : {"x_d.dat", "x.xmdf"}) {
     folder.write(name, "older");
