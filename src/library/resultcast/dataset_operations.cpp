@@ -14,9 +14,11 @@ namespace {
 
 using Flags = std::vector<std::uint8_t>;
 
-void checkSizes(const MESH_RESULT_TYPE& a, const MESH_RESULT_TYPE& b) {
+void checkFit(const MESH_RESULT_TYPE& a, const MESH_RESULT_TYPE& b) {
   if (a.values.size() != b.values.size() || a.active.size() != b.active.size())
     failRun("ERROR - Datasets of different sizes don't belong to the same mesh.");
+  if (a.isVector != b.isVector || a.isCellCentred != b.isCellCentred)
+    failRun("ERROR - Vectors don't go with scalars, nor values of cells with those of nodes.");
 }
 
 Flags activeInEither(const Flags& a, const Flags& b) {
@@ -40,12 +42,13 @@ template <typename Difference>
 MESH_RESULT_TYPE differenceOf(const MESH_RESULT_TYPE& a, const MESH_RESULT_TYPE& b,
                               Difference difference) {
   printLine("\nProcessing difference results.");
-  checkSizes(a, b);
   if (std::abs(codeOf(a.time) - codeOf(b.time)) > 0.001)
     printLine("\nWarning - Timesteps do not match.");
   if (a.isVector && !b.isVector) failRun("ERROR - Second data for -dif option is not a vector.");
+  checkFit(a, b);
   MESH_RESULT_TYPE result;
   result.time = a.time;
+  result.isCellCentred = a.isCellCentred;
   for (std::size_t i = 0; i < a.values.size(); ++i)
     result.values.push_back(difference(i, a.length(i), b.length(i)));
   return result;
@@ -58,9 +61,10 @@ void dataset_update_maximum(const MESH_RESULT_TYPE& current, MaximumDataset& max
   MESH_RESULT_TYPE& greatest = maximum.dataset;
   if (maximum.times.empty()) {
     greatest = current;
+    greatest.time = {ResultTime::Kind::maximum};
     maximum.times.assign(current.values.size(), std::numeric_limits<float>::quiet_NaN());
   }
-  checkSizes(current, greatest);
+  checkFit(current, greatest);
   greatest.active = activeInEither(greatest.active, current.active);
   const auto update = [&](std::size_t i) {
     const bool isFirst = std::isnan(maximum.times[i]);
@@ -75,8 +79,11 @@ void dataset_update_maximum(const MESH_RESULT_TYPE& current, MaximumDataset& max
   }
   for (std::size_t i = 0; i < current.active.size(); ++i) {
     if (current.active[i] == 0) continue;
-    for (const std::int32_t node : mesh->elements[i].allNodes())
-      update(static_cast<std::size_t>(node));
+    if (current.isCellCentred)
+      update(i);
+    else
+      for (const std::int32_t node : mesh->elements[i].allNodes())
+        update(static_cast<std::size_t>(node));
   }
 }
 
@@ -118,7 +125,7 @@ void dataset_duration_above(DURATION_STATE_TYPE& state, const MESH_RESULT_TYPE& 
     state.active = dataset.active;
     state.duration.resize(dataset.values.size());
   }
-  checkSizes(dataset, state.previous);
+  checkFit(dataset, state.previous);
   const auto increment = static_cast<float>(dataset.time.value - state.previous.time.value);
   double sum = 0;
   for (std::size_t i = 0; i < state.duration.size(); ++i) {

@@ -1,7 +1,7 @@
 // Datasets of a mesh capped, compared and followed over time, for programs that link resultcast.
 //
-// The first dataset starts a maximum or a duration; those that follow must have its size. Vectors
-// count with their length. What doesn't fit ends the run.
+// The first dataset starts a maximum or a duration; those that follow must have its size and kind.
+// Vectors count with their length. What doesn't fit ends the run.
 #pragma once
 
 #include <cstddef>
@@ -18,7 +18,7 @@ struct MaximumDataset {
   MESH_RESULT_TYPE dataset;  // a cell that was active once is active
   std::vector<float> times;  // when each value occurred first; NaN: it hasn't counted yet
 };
-// With a mesh, only nodes of active elements count.
+// With a mesh, only active elements and their nodes count.
 void dataset_update_maximum(const MESH_RESULT_TYPE& current, MaximumDataset& maximum,
                             const MESH_2DM_TYPE* mesh = nullptr);
 // Over all times of the file, or the maximum that it has itself behind them.

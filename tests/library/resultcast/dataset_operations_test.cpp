@@ -20,6 +20,7 @@ TEST(DatasetOperations, KeepTheFirstTimeOfAMaximum) {
     dataset_update_maximum(scalars(time, values), maximum);
   EXPECT_EQ(maximum.dataset.values, (Values{-4, 2}));
   EXPECT_EQ(maximum.times, (Values{2, 1}));
+  EXPECT_EQ(kindText(maximum.dataset.time), "Max");
   EXPECT_THROW(dataset_update_maximum(scalars(4, {1}), maximum), RunEnd);
 
   maximum = {};
@@ -64,6 +65,33 @@ TEST(DatasetOperations, FindTheMaximaOfADatFile) {
   const auto flow = maximum({{0, {3, 4, 0, 0, 1, 1}}, {1, {-4, 0, 0, -1, 1, 1}}}, true);
   EXPECT_EQ(flow.values, (Values{3, 0, 1}));
   EXPECT_EQ(flow.yValues, (Values{4, -1, 1}));
+}
+
+TEST(DatasetOperations, RefuseOtherKinds) {
+  const MESH_RESULT_TYPE depth = scalars(1, {5}, {1}), flow = vectors(1, {3}, {4}, {1});
+  MESH_RESULT_TYPE ofCells = depth;
+  ofCells.isCellCentred = true;
+  for (const auto& [first, second] :
+       {std::pair(depth, flow), {flow, depth}, {depth, ofCells}, {ofCells, depth}}) {
+    MaximumDataset maximum;
+    dataset_update_maximum(first, maximum);
+    EXPECT_THROW(dataset_update_maximum(second, maximum), RunEnd);
+    DURATION_STATE_TYPE duration;
+    dataset_duration_above(duration, first);
+    EXPECT_THROW(dataset_duration_above(duration, second), RunEnd);
+    EXPECT_THROW(dataset_difference(first, second), RunEnd);
+  }
+  EXPECT_TRUE(dataset_difference(ofCells, ofCells).isCellCentred);
+
+  // The element's own value counts, whatever nodes it has.
+  MESH_2DM_TYPE mesh;
+  mesh.elements = {{.kind = 3, .nodes = {7, 8, 9}}};
+  MaximumDataset maximum;
+  for (const float value : {1.0F, 2.0F}) {
+    ofCells.values = {value};
+    dataset_update_maximum(ofCells, maximum, &mesh);
+  }
+  EXPECT_EQ(maximum.dataset.values, Values{2});
 }
 
 TEST(DatasetOperations, CapAndTurnVectors) {
