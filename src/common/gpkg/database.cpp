@@ -41,7 +41,7 @@ class SQLITEOPENWITHRETRY : public RETRYBASE {
   }
 
   Step step_;
-  SqliteError error_;
+  SqliteError error_{""};
 };
 
 void checkHeader(const SQLITE_DATABASE& connection) {
@@ -61,7 +61,7 @@ bool holdsSomething(const std::string& name) {
 }
 
 std::string messageOf(std::string_view message, const SqliteError& reason, std::string_view hint) {
-  std::string text = joined(message, reason.text);
+  std::string text = joined(message, reason.what());
   // A table of thousands of columns makes a statement of many pages.
   for (const std::string_view line : {hint, std::string_view(reason.sql).substr(0, 1000)})
     if (!line.empty()) text += joined("\n", line);
@@ -106,7 +106,7 @@ void GPKG_DATABASE_TYPE::beginWriting() {
   for (int attempt = 1; !holdsSomething(fileName_); ++attempt) {
     if (create()) return;
     connection_ = {};
-    if (attempt == 100) throw SqliteError{false, "the file can't be created", {}};
+    if (attempt == 100) throw SqliteError("the file can't be created");
   }
   if (!connection_.isWritable()) connection_ = SQLITE_DATABASE(fileName_, Access::update);
   connection_.letOthersRead();
@@ -170,7 +170,7 @@ void GPKG_DATABASE_TYPE::takeName() {
   // The lock is still held, so a run that waits for it finds the file under its name.
   std::error_code error;
   fs::rename(hiddenName_, pathCanonical(name), error);
-  if (error) throw SqliteError{false, error.message(), {}};
+  if (error) throw SqliteError(error.message());
   keepWhenInterrupted(hiddenName_);
   hiddenName_.clear();
   setName(name);

@@ -43,7 +43,7 @@ void sqliteRegisterGpkgFunctions(const SQLITE_DATABASE& database) {
     if (sqlite3_create_function(database.connection(), function.name, 1,
                                 SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, function.call, nullptr,
                                 nullptr) != SQLITE_OK)
-      throw SqliteError{false, sqlite3_errmsg(database.connection()), {}};
+      throw SqliteError(sqlite3_errmsg(database.connection()));
   }
 }
 

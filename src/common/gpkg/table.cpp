@@ -157,7 +157,7 @@ void checkInputs(const GPKG_DATABASE_TYPE& database) {
     try {
       SQLITE_STATEMENT(table->connection(), "SELECT 1 FROM " + sqliteName(table->name));
     } catch (const SqliteError&) {
-      throw SqliteError{false, table->name + " is being read and shows its features", {}};
+      throw SqliteError(table->name + " is being read and shows its features");
     }
   }
 }

@@ -127,7 +127,8 @@ void FeatureTableWriter::buildIndex() {
     gpkgWriteSpatialIndex(*table_, boxes_);
   } catch (const SqliteError& error) {
     if (!connection.inTransaction()) throw;  // a full disk: nothing is left of the table
-    msgWrite(1, joined("ERROR 0667 - writing bulk RTree for ", table_->title(), " - ", error.text));
+    msgWrite(1,
+             joined("ERROR 0667 - writing bulk RTree for ", table_->title(), " - ", error.what()));
     connection.execute("ROLLBACK TO spatial_index");
     hasIndex = false;
   }

@@ -21,8 +21,7 @@ constexpr int patience = 5000, shortPatience = 1000;
   const int systemCode = sqlite3_system_errno(connection);
   if (code == SQLITE_CANTOPEN && systemCode != 0)
     text += ": " + std::generic_category().message(systemCode);
-  throw SqliteError{code == SQLITE_BUSY || code == SQLITE_LOCKED, std::move(text),
-                    std::string(sql)};
+  throw SqliteError(text, code == SQLITE_BUSY || code == SQLITE_LOCKED, sql);
 }
 
 std::string quoted(std::string_view text, char quote) {
@@ -253,7 +252,7 @@ void SQLITE_DATABASE::openForReading(const std::string& fileName) {
 void SQLITE_DATABASE::openForUpdate(const std::string& fileName) {
   open(fileName, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE);
   if (sqlite3_db_readonly(connection(), "main"))
-    throw SqliteError{false, "attempt to write a readonly database", {}};
+    throw SqliteError("attempt to write a readonly database");
 }
 
 std::uintmax_t SQLITE_DATABASE::roomOnDisk() const {
@@ -317,15 +316,14 @@ void SQLITE_DATABASE::begin() const {
 
 void SQLITE_DATABASE::commit() const {
   if (!inTransaction()) return;
-  if (wasMoved())
-    throw SqliteError{false, "the file was removed or replaced while it was written", {}};
+  if (wasMoved()) throw SqliteError("the file was removed or replaced while it was written");
   // What waits in a log is copied into the file afterwards: too late to find that it has no room.
   const auto size = static_cast<std::uintmax_t>(queryInteger("PRAGMA page_count") *
                                                 queryInteger("PRAGMA page_size"));
   std::error_code ignored;
   const char* const file = sqlite3_db_filename(connection(), "main");
   if (size > std::filesystem::file_size(file, ignored) + roomOnDisk())
-    throw SqliteError{false, "the disk has no room for the file", {}};
+    throw SqliteError("the disk has no room for the file");
   execute("COMMIT");
 }
 

@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <memory>
 #include <span>
+#include <stdexcept>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -16,10 +17,13 @@ struct sqlite3_stmt;
 
 namespace vortan {
 
-struct SqliteError {
-  bool isBusy;       // another program holds the file: trying again may help
-  std::string text;  // the library's reason
-  std::string sql;   // the statement that failed, "" for other steps
+struct SqliteError : std::runtime_error {  // with the library's reason
+  explicit SqliteError(const std::string& reason, bool busy = false,
+                       std::string_view statement = {})
+      : std::runtime_error(reason), isBusy(busy), sql(statement) {}
+
+  bool isBusy;      // another program holds the file: trying again may help
+  std::string sql;  // the statement that failed, "" for other steps
 };
 
 // How names and texts enter SQL where no value can be bound.

@@ -4,11 +4,25 @@
 #include <signal.h>
 
 #include <cstdlib>
+#include <utility>
 
 #include "common/files/embedding.h"
 #include "common/files/output_file.h"
 #include "common/files/registry.h"
 #include "common/files/session.h"
+#include "common/gis/layer.h"
+#include "common/sqlite/database.h"
+#include "common/text/text.h"
+#include "grid/compression.h"
+#include "grid/formats.h"
+#include "grid/gdal_options.h"
+#include "host/console.h"
+#include "host/threads.h"
+#include "support/grids.h"
+
+namespace vortan::cellmorph {
+void run(const Arguments& arguments);
+}
 
 namespace vortan::test {
 
@@ -56,6 +70,11 @@ TEST(Run, EndsWithItsStatusAndItsFiles) {
       {"pause at the end of input", ENTEX_PAUSE, 0, "\nPress Enter to Continue\n", "new\n"},
       {"memory", [] { throw std::bad_alloc(); }, 1,
        "ERROR - Could not allocate enough memory (RAM)", "old\n"},
+      {"database",
+       [] {
+         SQLITE_DATABASE(":memory:", SQLITE_DATABASE::Access::update).execute("DROP TABLE roads");
+       },
+       1, "\nERROR - no such table: roads\n", "old\n"},
       {"internal error", [] { shouldNotBeHere("x"); }, 1,
        "\nShould not be here [x] - please contact ", "old\n"},
   };
