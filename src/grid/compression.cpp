@@ -1,5 +1,7 @@
 #include "grid/compression.h"
 
+#include <array>
+
 #include "common/files/run.h"
 #include "grid/formats.h"
 
@@ -19,9 +21,13 @@ struct Compression {
   bool keepsLevel;
   bool keepsPredictor;
 };
-Compression compressions[] = {{GRID_FORMAT_NC, deflate, 1, 1, true, false},
-                              {GRID_FORMAT_GPKG, lzw, 1, horizontalDifferences, false, true},
-                              {GRID_FORMAT_TIF, deflate, -1, horizontalDifferences, true, true}};
+std::array compressions{
+    Compression{GRID_FORMAT_NC, deflate, 1, 1, true, false},
+    Compression{GRID_FORMAT_GPKG, lzw, 1, horizontalDifferences, false, true},
+    Compression{GRID_FORMAT_TIF, deflate, -1, horizontalDifferences, true, true}};
+bool unitsAreFeet = false;
+
+const RunSettings ofRun(compressions, unitsAreFeet);
 
 // nullptr for a format that keeps no such setting.
 Compression* find(int format, std::string_view routine) {
@@ -34,10 +40,7 @@ Compression* find(int format, std::string_view routine) {
 
 }  // namespace
 
-bool& gridUnitsAreFeet() {
-  static bool areFeet = false;
-  return areFeet;
-}
+bool& gridUnitsAreFeet() { return unitsAreFeet; }
 
 void gridSetCompressionMethod(int method, int format) {
   if (Compression* kept = find(format, "gridSetCompressionMethod")) kept->method = method;

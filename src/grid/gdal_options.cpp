@@ -33,6 +33,8 @@ std::map<std::string, std::vector<std::string>> createOptions = {
 Overviews overviews = Overviews::byDriver;
 std::string overviewResample = "NEAREST";
 
+const RunSettings ofRun(outputDriver, createOptions, overviews, overviewResample);
+
 std::vector<std::string> optionsOf(std::string_view driver) {
   const auto found = createOptions.find(strLower(driver));
   return found == createOptions.end() ? std::vector<std::string>() : found->second;

@@ -88,6 +88,7 @@ std::string_view nextLine(int unit) {
 
 ControlLineOptions& controlLineOptions() {
   static ControlLineOptions options;
+  static const RunSettings ofRun(options);
   return options;
 }
 

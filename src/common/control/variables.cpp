@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <stdexcept>
 
+#include "common/files/run.h"
 #include "common/text/text.h"
 
 namespace vortan {
@@ -37,6 +38,7 @@ const STORED_VARIABLES_T::Variable& STORED_VARIABLES_T::variableAt(int index) co
 
 STORED_VARIABLES_T& storedVariables() {
   static STORED_VARIABLES_T variables;
+  static const RunSettings ofRun(variables);
   return variables;
 }
 

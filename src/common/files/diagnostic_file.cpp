@@ -55,7 +55,8 @@ void writeFile(std::string_view status, bool withMessages) {
 }  // namespace
 
 void fewsInitialise(FewsDescription about) {
-  if (!description) msgAddListener(keep);
+  static bool isListening = false;
+  if (!std::exchange(isListening, true)) msgAddListener(keep);
   description = std::move(about);
   lastMessages.clear();
 }
@@ -80,6 +81,7 @@ void fewsWriteDiagnostic(int code) {
 
 void fewsWriteAtExit(int exitStatus) {
   if (description) writeFile(exitStatus == 0 ? "FINISHED" : "ERROR", true);
+  description.reset();
 }
 
 }  // namespace vortan

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "common/files/paths.h"
+#include "common/files/run.h"
 #include "common/messages/messages.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -112,6 +113,7 @@ std::string findInputFile(std::string_view name) {
   const int count = VNFINDFILENOCASE(name, match);
   if (count <= 0) return {};
   static std::set<std::string> reported;
+  static const RunSettings ofRun(reported);
   if (reported.insert(match).second) {
     msgWrite(1, count == 1 ? joined("CHECK 0125 - Updated case for file ",
                                     pathNativeSeparators(name), " to ", match)
@@ -124,6 +126,7 @@ std::string findInputFile(std::string_view name) {
 std::string findCompanion(std::string_view name) {
   if (std::string exact = findExactFile(name); !exact.empty()) return exact;
   static std::map<std::string, std::unordered_set<std::string>> folders;
+  static const RunSettings ofRun(folders);
   const std::string path = pathNativeSeparators(name);
   const auto [folder, isNew] = folders.try_emplace(pathFolder(path));
   if (isNew)

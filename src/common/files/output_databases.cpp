@@ -2,6 +2,7 @@
 
 #include "common/files/data_name.h"
 #include "common/files/paths.h"
+#include "common/files/run.h"
 #include "common/text/text.h"
 
 namespace vortan {
@@ -42,6 +43,7 @@ std::string_view suffixFor(std::string_view folder) {
 
 OutputDatabases& outputDatabases() {
   static OutputDatabases databases;
+  static const RunSettings ofRun(databases);
   return databases;
 }
 

@@ -22,6 +22,7 @@
 #include "host/console.h"
 #include "host/file.h"
 #include "host/memory.h"
+#include "host/threads.h"
 
 namespace vortan {
 
@@ -37,6 +38,12 @@ struct CloseStep {
   void (*close)() = nullptr;
 };
 std::array<CloseStep, 4> closeSteps{{{true}, {}, {}, {true}}};
+
+using SettingKeepers = std::vector<std::function<void(bool begins)>>;
+SettingKeepers& settingKeepers() {  // they come before this file's variables are made
+  static SettingKeepers keepers;
+  return keepers;
+}
 
 // Calls what may end the run.
 template <typename Routine>
@@ -133,6 +140,10 @@ std::optional<std::string_view> optionWord(std::string_view argument) {
 
 const std::string& programPath() { return startedAs; }
 
+void RunSettings::keep(std::function<void(bool begins)> keeper) {
+  settingKeepers().push_back(std::move(keeper));
+}
+
 int runProgram(int argc, char** argv, void (*run)(const Arguments& arguments)) {
   keepFreedMemory();
   startedAs = argc > 0 ? argv[0] : "";
@@ -140,6 +151,8 @@ int runProgram(int argc, char** argv, void (*run)(const Arguments& arguments)) {
   watchSignals();
   ENTEX_INIT(1000);
   msgResetCounts();
+  const int threads = threadCount();
+  for (const auto& keeper : settingKeepers()) keeper(true);
 
   RunEnd end = endOf([=] {
     const Arguments arguments(argv + std::min(argc, 1), argv + argc);
@@ -154,6 +167,9 @@ int runProgram(int argc, char** argv, void (*run)(const Arguments& arguments)) {
     printLine(end.lastWords);
   fewsWriteAtExit(end.status);
   if (end.pause) waitAtTheEnd(end);
+  for (CloseStep& step : closeSteps) step.close = nullptr;  // what the next run opens sets its own
+  for (const auto& keeper : settingKeepers()) keeper(false);
+  setThreadCount(threads);
 
   std::string reason;
   if (!consoleIsWhole(reason)) {

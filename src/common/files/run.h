@@ -10,6 +10,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <tuple>
 #include <vector>
 
 #include "common/text/about.h"
@@ -35,6 +36,27 @@ std::optional<std::string_view> optionWord(std::string_view argument);
 // exceptions are reported here and give 1. So does a run that went on after an ERROR message.
 int runProgram(int argc, char** argv, void (*run)(const Arguments& arguments));
 const std::string& programPath();  // as the program was started
+
+// Variables that a run changes for itself alone. A program that links the suite may go on with
+// another one: runProgram puts back what it found.
+//
+//   std::string overviewResample = "NEAREST";
+//   const RunSettings ofRun(overviewResample);
+class RunSettings {
+ public:
+  template <typename... Variables>
+  explicit RunSettings(Variables&... variables) {
+    keep([&variables..., found = std::tuple<Variables...>(variables...)](bool begins) mutable {
+      if (begins)
+        found = std::tie(variables...);
+      else
+        std::tie(variables...) = found;
+    });
+  }
+
+ private:
+  static void keep(std::function<void(bool begins)> keeper);  // called again when the run ends
+};
 
 // The run can't go on: shows the message, gives up every output that isn't finished and waits for
 // Enter, in batch mode too. Status 1.

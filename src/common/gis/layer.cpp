@@ -182,6 +182,7 @@ void gisReportLostText(std::string_view column, std::string_view text) {
 
 GisSettings& gisSettings() {
   static GisSettings settings;
+  static const RunSettings ofRun(settings);
   return settings;
 }
 

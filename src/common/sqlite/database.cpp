@@ -6,6 +6,7 @@
 #include <system_error>
 #include <utility>
 
+#include "common/files/run.h"
 #include "common/text/text.h"
 #include "host/console.h"
 
@@ -76,6 +77,7 @@ int sqliteLibraryVersion() { return sqlite3_libversion_number(); }
 
 SqliteSettings& sqliteSettings() {
   static SqliteSettings settings;
+  static const RunSettings ofRun(settings);
   return settings;
 }
 

@@ -5,6 +5,7 @@
 #include <memory>
 #include <optional>
 
+#include "common/files/run.h"
 #include "common/gis/projection.h"
 #include "grid/gdal/library.h"
 #include "grid/tiff/directory.h"
@@ -14,6 +15,7 @@ namespace vortan {
 namespace {
 
 std::optional<OGRSpatialReference> module_srs;
+const RunSettings ofRun(module_srs);
 
 // GDAL reads the keys of a GeoTIFF from a file only: this one is in memory and has one cell.
 OGRSpatialReference fromKeys(const GridProjection::GeoKeys& keys) {

@@ -23,6 +23,7 @@ bool isExpected = false, isDrawing = false;
 std::optional<GisMessageLayers> layers;
 std::vector<MessageRecord> waiting;
 int stacked = 0, sinceFlush = 0;
+const RunSettings ofRun(isExpected, waiting, stacked, sinceFlush);
 
 std::string_view fontOf(MessageKind kind) {
   switch (kind) {

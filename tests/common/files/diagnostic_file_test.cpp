@@ -49,6 +49,22 @@ TEST(DiagnosticFile, TellsHowTheRunEnded) {
   }
 }
 
+TEST(DiagnosticFile, TellsOfTheRunThatAsksForIt) {
+  const TemporaryFolder folder;
+  const auto run = [](const std::string& name) {
+    return [name] {
+      fewsInitialise({.fileName = name});
+      msgWrite(0, "CHECK 0001 - " + name);
+    };
+  };
+  session(folder, {run("a.xml"), run("b.xml"), [] { failRun("ERROR 0002 - Too deep."); }});
+  for (const std::string name : {"a.xml", "b.xml"})
+    EXPECT_TRUE(
+        folder.read(name).ends_with("FINISHED</Simulation Status>\n    <message>CHECK 0001 - " +
+                                    name + "</message>\n</VORTAN LOGGING>\n"))
+        << folder.read(name);
+}
+
 TEST(DiagnosticFile, EndsNoRunWhenItCannotBeWritten) {
   const TemporaryFolder folder;
   const ProgramResult result = session(folder, [] {

@@ -92,6 +92,29 @@ TEST(Run, EndsWithItsStatusAndItsFiles) {
   }
 }
 
+TEST(Run, TakesItsSettingsWithIt) {
+  const TemporaryFolder folder;
+  folder.write("a.asc", asciiGrid({"1"}));
+  const auto settings = [] {
+    return joined(gisSettings().gridExtension, gisSettings().output.wkt, " ",
+                  gridGetCompressionName(GRID_FORMAT_TIF), " ", gdal_grid_driver_from_path("a.tif"),
+                  " ", std::to_string(threadCount()), " threads");
+  };
+  const std::string usual = std::exchange(gisSettings().gridExtension, ".mif");  // the host's own
+  const std::string before = settings();
+  const ProgramResult result =
+      session(folder, {[] {
+                         gisSettings().gridExtension = ".gpkg";
+                         gisSettings().output.wkt = "that of the first run";
+                         cellmorph::run({"-b", "-conv", "-cog", "-co", "COMPRESS=LZW", "-co",
+                                         "NUM_THREADS=1", "-out", "b.tif", "a.asc"});
+                       },
+                       [&] { printLine("Then: ", settings()); }});
+  gisSettings().gridExtension = usual;
+  EXPECT_TRUE(folder.has("b.tif")) << result.output;
+  EXPECT_TRUE(result.printed("Then: " + before + "\n")) << result.output;
+}
+
 TEST(Run, KeepsTheLogOfARunThatFailed) {
   const TemporaryFolder folder;
   const ProgramResult run = session(folder, [] {

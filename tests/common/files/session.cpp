@@ -16,6 +16,11 @@ const std::function<void()>* routine = nullptr;
 
 ProgramResult session(const TemporaryFolder& folder, const std::function<void()>& mainRoutine,
                       std::string_view input) {
+  return session(folder, std::vector{mainRoutine}, input);
+}
+
+ProgramResult session(const TemporaryFolder& folder, const std::vector<std::function<void()>>& runs,
+                      std::string_view input) {
   const TemporaryFolder streams;
   streams.write("input", input);
   std::fflush(stdout);
@@ -25,10 +30,13 @@ ProgramResult session(const TemporaryFolder& folder, const std::function<void()>
     const bool ready = std::freopen(streams.path("input").c_str(), "r", stdin) &&
                        std::freopen(streams.path("output").c_str(), "w", stdout) &&
                        std::freopen(streams.path("errors").c_str(), "w", stderr);
-    routine = &mainRoutine;
     char name[] = "session";
     char* words[] = {name, nullptr};
-    const int status = runProgram(1, words, [](const Arguments&) { (*routine)(); });
+    int status = 0;
+    for (const std::function<void()>& run : runs) {
+      routine = &run;
+      status = runProgram(1, words, [](const Arguments&) { (*routine)(); });
+    }
     std::fflush(nullptr);
     _exit(ready ? status : 99);
   }

@@ -59,6 +59,13 @@ TEST(MessageLayers, ShowWhereSomethingIsWrong) {
   }
 }
 
+TEST(MessageLayers, AreOfOneRun) {
+  const TemporaryFolder folder;
+  const ProgramResult result = session(
+      folder, {[] { gisExpectMessageLayers(); }, [] { msgWrite(0, "CHECK 0175 - Looks odd."); }});
+  EXPECT_FALSE(result.printed("NoXY:")) << result.output;
+}
+
 TEST(MessageLayers, AreTextsWithArrowsInMapInfo) {
   const TemporaryFolder folder;
   session(folder, [] { failWithMessages(".mif"); });

@@ -49,6 +49,21 @@ std::vector<std::string> layersOf(const TemporaryFolder& folder) {
   return layers;
 }
 
+TEST(ProjectFiles, TellOfTheRunThatAsksForThem) {
+  const TemporaryFolder folder;
+  const auto write = [](const char* name) {
+    FeatureWriter layer(name, "P", {{"ID", GisFieldType::integer}});
+    layer.writePoint({1, 2}, {1});
+    layer.close();
+  };
+  session(folder, {[&] {
+                     gisOpenProjectFiles("drainlay", "out/run", "");
+                     write("out/first.mif");
+                   },
+                   [&] { write("out/second.mif"); }});
+  EXPECT_EQ(layersOf(folder), std::vector<std::string>{"first (P) {1}|first.mif"});
+}
+
 TEST(ProjectFiles, OpenTheLayersOfARun) {
   for (const bool isGood : {true, false}) {
     const TemporaryFolder folder;

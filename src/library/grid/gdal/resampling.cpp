@@ -1,14 +1,17 @@
 #include "library/grid/gdal/resampling.h"
 
+#include <array>
 #include <string>
 
+#include "common/files/run.h"
 #include "common/text/text.h"
 #include "grid/gdal_options.h"
 
 namespace vortan {
 namespace {
 
-std::string vrtResample[2];
+std::array<std::string, 2> vrtResample;
+const RunSettings ofRun(vrtResample);
 
 }  // namespace
 
