@@ -43,12 +43,14 @@ Compression* find(int format, std::string_view routine) {
 bool& gridUnitsAreFeet() { return unitsAreFeet; }
 
 void gridSetCompressionMethod(int method, int format) {
-  if (Compression* kept = find(format, "gridSetCompressionMethod")) kept->method = method;
+  Compression* kept = find(format, "gridSetCompressionMethod");
+  if (kept && (method == noCompression || method == lzw || method == deflate))
+    kept->method = method;
 }
 
 void gridSetCompressionLevel(int level, int format) {
   Compression* kept = find(format, "gridSetCompressionLevel");
-  if (kept && kept->keepsLevel) kept->level = level;
+  if (kept && kept->keepsLevel && level >= -1 && level <= 9) kept->level = level;
 }
 
 void gridSetPredictor(int predictor, int format) {

@@ -6,8 +6,8 @@
 
 namespace vortan {
 
-// Methods: 1 none, 5 LZW, 8 Deflate. Predictors: 1 none, 2 horizontal differences. Formats that
-// keep no such setting ignore it.
+// Methods: 1 none, 5 LZW, 8 Deflate. Levels: 0 to 9, -1 for the usual one. Others are ignored, and
+// so is what a format doesn't keep. Predictors: 1 none, 2 horizontal differences.
 void gridSetCompressionMethod(int method, int format);
 void gridSetCompressionLevel(int level, int format);
 void gridSetPredictor(int predictor, int format);

@@ -31,5 +31,15 @@ TEST(GridCompression, AppliesWhereTheMethodUsesIt) {
   }
 }
 
+TEST(GridCompression, IgnoresUnknownCodes) {
+  gridSetCompressionMethod(deflate, GRID_FORMAT_TIF);
+  gridSetCompressionLevel(6, GRID_FORMAT_TIF);
+  constexpr int packBits = 32773;
+  gridSetCompressionMethod(packBits, GRID_FORMAT_TIF);
+  gridSetCompressionLevel(10, GRID_FORMAT_TIF);
+  EXPECT_EQ(gridGetCompressionMethod(GRID_FORMAT_TIF), deflate);
+  EXPECT_EQ(gridGetCompressionLevel(GRID_FORMAT_TIF), 6);
+}
+
 }  // namespace
 }  // namespace vortan::test

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 #include <limits>
-#include <new>
+#include <stdexcept>
 #include <utility>
 
 #include "grid/tiff/codecs.h"
@@ -14,16 +14,17 @@ using namespace vortan;
 namespace {
 
 std::span<const std::byte> bytes(const std::uint8_t* source, std::int64_t length) {
+  if (length < 0) throw std::length_error("a strip of negative length");
   return std::as_bytes(std::span(source, static_cast<std::size_t>(length)));
 }
 
 // No exception may pass into a program in another language.
 template <typename Work>
-std::int32_t statusOf(std::int32_t withoutMemory, Work work) {
+std::int32_t statusOf(std::int32_t failed, Work work) {
   try {
     return work();
-  } catch (const std::bad_alloc&) {
-    return withoutMemory;
+  } catch (const std::exception&) {  // no memory, or no length that strips have
+    return failed;
   }
 }
 
@@ -53,7 +54,8 @@ void tiff_inflate(const std::uint8_t* source, const std::int32_t* sourceLength,
   *status = statusOf(Z_MEM_ERROR, [&] {
     std::vector<std::uint8_t> result(*size);
     uLongf length = *size;
-    const int ended = uncompress(result.data(), &length, source, static_cast<uLong>(*sourceLength));
+    const int ended =
+        uncompress(result.data(), &length, source, bytes(source, *sourceLength).size());
     if (ended != Z_OK) return ended == Z_MEM_ERROR ? Z_MEM_ERROR : Z_DATA_ERROR;
     std::copy_n(result.begin(), length, destination);
     *size = static_cast<std::uint32_t>(length);

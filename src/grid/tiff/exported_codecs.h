@@ -16,7 +16,8 @@ void tiff_deflate(const std::uint8_t* source, const std::int32_t* sourceLength,
 void tiff_inflate(const std::uint8_t* source, const std::int32_t* sourceLength,
                   std::uint8_t* destination, std::uint32_t* size, std::int32_t* status);
 
-// LZW strips of TIFF files. Status: 1, 2 when the result doesn't fit, 0 without memory.
+// LZW strips of TIFF files. Status: 1, 2 when the result doesn't fit, 0 without memory or when a
+// length is negative.
 void tiff_lzw_encode(const std::uint8_t* source, const std::int64_t* sourceLength,
                      const std::int16_t* unused, std::uint8_t* destination, std::int32_t* size,
                      std::int32_t* status);

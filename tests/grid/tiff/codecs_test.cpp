@@ -142,6 +142,22 @@ TEST(ExportedCodecs, TellHowItWent) {
   lzwSize = 10;
   tiff_lzw_encode(source, &longLength, nullptr, packed.data(), &lzwSize, &status);
   EXPECT_EQ(status, 2);
+
+  const std::int64_t noLength = -1;
+  tiff_lzw_encode(source, &noLength, nullptr, packed.data(), &lzwSize, &status);
+  EXPECT_EQ(status, 0);
+  status = -9;
+  tiff_lzw_decode(packed.data(), &noLength, strip.data(), &longLength, 0, &lzwSize, &status);
+  EXPECT_EQ(status, 0);
+  status = -9;
+  tiff_lzw_decode(packed.data(), &lzwLength, strip.data(), &noLength, 0, &lzwSize, &status);
+  EXPECT_EQ(status, 0);
+  const std::int32_t none = -1;
+  tiff_deflate(source, &none, packed.data(), &size, &level, &status);
+  EXPECT_LT(status, 0);
+  status = 0;
+  tiff_inflate(packed.data(), &none, strip.data(), &size, &status);
+  EXPECT_LT(status, 0);
 }
 
 }  // namespace
