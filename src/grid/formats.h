@@ -90,6 +90,9 @@ class GridReader : public GridDriver {
 
 class GridWriter : public GridDriver {
  public:
+  // Takes the header of the next grid. True: the file means something without its values, too. An
+  // older one stays otherwise until they come.
+  virtual bool begin(const GridHeader&) { return false; }
   // A whole grid. Where the format has layers or bands, more of them may follow.
   virtual void write(const GridHeader& header, const GridLayer& layer, std::span<const float> cells,
                      const GRID_PARAMS_TYPE& options) = 0;

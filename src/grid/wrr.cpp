@@ -41,9 +41,13 @@ class WrrWriter : public GridWriter {
  public:
   explicit WrrWriter(const std::string& file) : file_("BO", claimOutputName(file)) {}
 
+  bool begin(const GridHeader& header) override {
+    if (header_.rows == 0) writeHeader(header);
+    return true;  // every cell is empty
+  }
+
   void write(const GridHeader& header, const GridLayer& place, std::span<const float> cells,
              const GRID_PARAMS_TYPE& options) override {
-    if (header_.rows == 0) writeHeader(header);
     requireSameCells(header, header_, fileName());
     const std::optional<std::int32_t> result = resultOf(options);
     if (!result) return;
@@ -61,7 +65,7 @@ class WrrWriter : public GridWriter {
 
   void close() override {
     writeTime();
-    if (header_.rows > 0 && (!hasStatic_ || hasNewStatic_)) writeStatic();
+    if (!hasStatic_ || hasNewStatic_) writeStatic();
     file_.close();
   }
 

@@ -1,6 +1,7 @@
 // The formats that are only written: .vgo, .wrr and grids as GIS layers.
 #include <gtest/gtest.h>
 
+#include "common/files/claims.h"
 #include "common/files/output_file.h"
 #include "common/files/run.h"
 #include "common/gis/layer.h"
@@ -149,6 +150,22 @@ TEST(WrrGrids, CollectResultsCellByCell) {
             (Reals{0.5, empty, 7, 11, empty, 8, 12, empty, 5, 9, empty, 6, 10}));
   EXPECT_EQ(valuesAt<float>(file, 264, 4), (Reals{1, 15, empty, empty}));
   EXPECT_EQ(valuesAt<float>(file, 316, 4), (Reals{1.5, 23, empty, empty}));
+}
+
+TEST(Grids, WithoutValuesReplaceNothingButResultFiles) {
+  const TemporaryFolder folder;
+  for (const std::string name : {"a.asc", "a.flt", "a.gpkg", "a.nc", "a.tif", "a.vgo", "a.wrr"}) {
+    folder.write(name, "older");
+    noteTypedOutput(folder.path(name));
+    int id = gridOpenLayer(folder.path(name), LayerMode::output);
+    gridWriteHeader(id, {.rows = 3, .columns = 2, .xll = 0, .yll = 0, .dx = 1, .dy = 1});
+    gridCloseLayer(id);
+    EXPECT_EQ(folder.read(name) == "older", name != "a.wrr") << name;
+  }
+  const std::string file = folder.read("a.wrr");
+  ASSERT_EQ(file.size(), 260);
+  EXPECT_EQ(valuesAt<std::int32_t>(file, 24, 2), (Ints{2, 3}));
+  EXPECT_EQ(valuesAt<float>(file, 116, 36), Reals(36, -9999.99F));
 }
 
 TEST(GisGrids, ArePointsWithTheirValues) {
