@@ -117,12 +117,7 @@ class FltWriter : public GridWriter {
 
  private:
   void create(const GridHeader& header) {
-    name_ = claimOutputName(name_, [&](const std::string& name) {
-      const std::string image = findImageWithHdr(name);
-      return image.empty() ? whyInputLiesElsewhere(name, header.projection)
-                           : joined("would replace the header of \"", image, "\"");
-    });
-    requireOwnHdr(name_);  // which was typed
+    name_ = claimFltOutput(name_, header.projection);
     data_ = OpenFile("BO", name_);
     header_ = OpenFile("O ", headerName(name_));
   }
@@ -140,6 +135,16 @@ void requireOwnHdr(const DataName& output) {
   if (!image.empty())
     throw GridError(joined("ERROR - The header of ", image, " would be replaced: ",
                            headerName(output.file()), "\n        Name another file."));
+}
+
+std::string claimFltOutput(const std::string& file, const GridProjection& projection) {
+  std::string free = claimOutputName(file, [&](const std::string& name) {
+    const std::string image = findImageWithHdr(name);
+    return image.empty() ? whyInputLiesElsewhere(name, projection)
+                         : joined("would replace the header of \"", image, "\"");
+  });
+  requireOwnHdr(free);  // which was typed
+  return free;
 }
 
 std::unique_ptr<GridReader> openFltInput(const std::string& file) {

@@ -121,16 +121,16 @@ void requireNcLayerName(std::string_view layer, std::string_view reference);
 // Throws GridError when the .hdr file of a binary float grid is that of an image.
 void requireOwnHdr(const DataName& output);
 
-// A KeepRule: all earlier results hold 32-bit real numbers in one band. An aerial photo doesn't.
-std::string whyTifStays(const std::string& file);
-
 // A netCDF file is replaced as a whole. Where only a layer was typed, "run.nc >> wet", throws
 // GridError when the file holds anything but grids that the run writes: these, and its own layers.
 void requireNoOtherLayers(const DataName& output, const std::set<std::string>& written = {});
-// The names of what the file holds besides them, with commas between. Output: as it was to be
-// called.
-std::string listOtherLayers(const std::string& file, const std::string& output,
-                            const std::set<std::string>& written);
+
+// The names that outputs get (claims.h), whether the suite or GDAL writes them: no grid replaces a
+// table, an image or other layers. The projection is that of the .prj file. Each throws GridError.
+std::string claimAscOutput(const std::string& file, const GridProjection& projection);
+std::string claimFltOutput(const std::string& file, const GridProjection& projection);
+std::string claimTifOutput(const std::string& file);
+std::string claimNcOutput(const std::string& file, const std::set<std::string>& written);
 
 // How the files of a format hold a projection.
 enum class ProjectionForm {

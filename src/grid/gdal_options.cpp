@@ -4,7 +4,7 @@
 #include <map>
 #include <optional>
 
-#include "common/files/paths.h"
+#include "common/files/data_name.h"
 #include "common/files/run.h"
 #include "common/text/dictionary.h"
 #include "common/text/text.h"
@@ -68,7 +68,7 @@ void gdal_set_output_driver(std::string_view extension) {
 }
 
 std::string_view gdal_grid_driver_from_path(std::string_view path) {
-  const Driver* driver = findDriver(pathExtension(path));
+  const Driver* driver = findDriver(DataName(path).format());
   if (!driver) return outputDriver->name;
   return driver->name == "GTiff" && outputDriver->name == "COG" ? "COG" : driver->name;
 }

@@ -17,7 +17,7 @@ std::string_view gdal_driver_name_for_extension(std::string_view extension);
 // The driver of files whose names don't choose one, by an extension: at first "tif". After "cog",
 // all GeoTIFFs are cloud-optimised.
 void gdal_set_output_driver(std::string_view extension);
-std::string_view gdal_grid_driver_from_path(std::string_view path);
+std::string_view gdal_grid_driver_from_path(std::string_view path);  // "a.gpkg >> ground", too
 // That of the output driver, with its dot.
 std::string gdal_grid_driver_extension();
 

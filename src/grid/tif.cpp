@@ -315,7 +315,7 @@ class TifReader : public GridReader {
 
 class TifWriter : public GridWriter {
  public:
-  explicit TifWriter(const std::string& file) : file_("SO", claimOutputName(file, whyTifStays)) {}
+  explicit TifWriter(const std::string& file) : file_("SO", claimTifOutput(file)) {}
 
   // The file holds one grid: the last one.
   void write(const GridHeader& header, const GridLayer&, std::span<const float> cells,
@@ -354,8 +354,7 @@ class TifWriter : public GridWriter {
   OpenFile file_;
 };
 
-}  // namespace
-
+// A KeepRule: all earlier results hold 32-bit real numbers in one band. An aerial photo doesn't.
 std::string whyTifStays(const std::string& file) {
   if (findExactFile(file).empty()) return "";
   try {
@@ -369,6 +368,10 @@ std::string whyTifStays(const std::string& file) {
     return "can't be read";
   }
 }
+
+}  // namespace
+
+std::string claimTifOutput(const std::string& file) { return claimOutputName(file, whyTifStays); }
 
 std::unique_ptr<GridReader> openTifInput(const std::string& file) {
   return std::make_unique<TifReader>(file);

@@ -77,18 +77,28 @@ void gdalUnpack(GDALRasterBand& band, std::span<float> numbers) {
 void gdal_grid_drop_gpkg_table(const std::string& file, const std::string& table) {
   if (!std::filesystem::exists(file)) return;
   try {
-    gpkgRemoveTable(SQLITE_DATABASE(file, SQLITE_DATABASE::Access::update), table);
+    const SQLITE_DATABASE database(file, SQLITE_DATABASE::Access::update);
+    const bool isGrid = database.queryInteger(
+        "SELECT count(*) FROM gpkg_contents WHERE table_name = ? COLLATE NOCASE "
+        "AND data_type = '2d-gridded-coverage'",
+        table);
+    if (isGrid) gpkgRemoveTable(database, table);
   } catch (const SqliteError& error) {
     throw GpkgError(joined("ERROR - Can't replace ", DataName(file, table).text(), " - "), error);
   }
 }
 
 std::string gdal_grid_gpkg_raster_reference(const std::string& path) {
-  const CPLErrorHandlerPusher quiet(CPLQuietErrorHandler);
-  const GDALDatasetUniquePtr file(GDALDataset::Open(path.c_str()));
-  if (!file || file->GetMetadata("SUBDATASETS")) return "";
-  const char* const name = file->GetMetadataItem("IDENTIFIER");
-  return name ? joined("GPKG:\"", path, "\":\"", name, "\"") : "";
+  try {
+    const std::string table =
+        SQLITE_DATABASE(path, SQLITE_DATABASE::Access::read)
+            .queryText(
+                "SELECT iif(count(*) = 1, max(table_name), '') FROM gpkg_contents "
+                "WHERE data_type IN ('2d-gridded-coverage', 'tiles')");
+    return table.empty() ? "" : joined("GPKG:\"", path, "\":\"", table, "\"");
+  } catch (const SqliteError&) {
+    return "";
+  }
 }
 
 }  // namespace vortan

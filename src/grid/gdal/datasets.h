@@ -14,8 +14,8 @@ namespace vortan {
 GDALDatasetUniquePtr gdal_grid_memory_dataset(const GridHeader& header,
                                               std::span<const float> cells);
 
-// An empty raster of one band of 32-bit real numbers. In a GeoPackage, it replaces the table of
-// that name. nullptr on failure.
+// An empty raster of one band of 32-bit real numbers. In a GeoPackage, it replaces the grid of that
+// name. nullptr on failure.
 struct GDAL_CREATE_REQUEST {
   std::string file{}, table{}, driver{};
   int columns = 0, rows = 0;
@@ -31,7 +31,7 @@ double gdalNoData(GDALRasterBand& band);
 // What the band's numbers stand for, as the cells of a grid.
 void gdalUnpack(GDALRasterBand& band, std::span<float> numbers);
 
-// Removes a table if it is there. Throws a GpkgError.
+// Removes a grid if it is there. Throws a GpkgError.
 void gdal_grid_drop_gpkg_table(const std::string& file, const std::string& table);
 // How GDAL names the grid of a GeoPackage that holds a single one; "" for others.
 std::string gdal_grid_gpkg_raster_reference(const std::string& path);

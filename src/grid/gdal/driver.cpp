@@ -5,6 +5,8 @@
 #include "common/files/output_file.h"
 #include "common/files/paths.h"
 #include "common/gis/projection.h"
+#include "common/gis/shared_prj.h"
+#include "common/gpkg/table.h"
 #include "common/messages/c_string_array.h"
 #include "common/text/text.h"
 #include "grid/gdal/datasets.h"
@@ -12,6 +14,7 @@
 #include "grid/gdal/module.h"
 #include "grid/gdal/projection.h"
 #include "grid/gdal_options.h"
+#include "grid/prj_file.h"
 
 namespace vortan {
 namespace {
@@ -105,28 +108,28 @@ class GdalWriter : public GridWriter {
     const std::string folder = pathFolder(file);
     if (!folder.empty() && !pathCreateFolder(folder, true, reason))
       throw GridError(joined("ERROR - Could not create folder: ", folder, "\n", reason));
-    requireOwnHdr(file);
-    if (!isGpkg())
-      output_ = OutputFile::withSideFiles(
-          claimOutputName(file, DataName(file).format() == ".tif" ? whyTifStays : KeepRule()));
   }
 
   void write(const GridHeader& header, const GridLayer& layer, std::span<const float> cells,
              const GRID_PARAMS_TYPE&) override {
-    const std::string table = layer.name.empty() ? pathBaseName(file_) : layer.name;
-    if (isGpkg()) gdal_grid_drop_gpkg_table(file_, table);
-    C_STRING_ARRAY options(gdalCreationOptions(driverName_, table));
+    const std::string name = layer.name.empty() ? pathBaseName(file_) : layer.name;
+    if (hasPrjFile())
+      prj_.wkt = gdalWkt(gdalProjection(header.projection), ProjectionForm::prjFile);
+    if (!isGpkg() && output_.name().empty()) output_ = OutputFile::withSideFiles(claimName(name));
 
     const std::string failed = joined("ERROR 0354 - Error from GDAL library, writing ", fileName());
     if (!header.projection.empty()) requireProjections(failed);
     const GdalMessages messages;
     const GDALDatasetUniquePtr source = gdal_grid_memory_dataset(header, cells);
     setStatistics(*source->GetRasterBand(1));
+    if (driverName_ == "NETCDF")
+      source->GetRasterBand(1)->SetMetadataItem("NETCDF_VARNAME", name.c_str());
     if (!header.projection.empty() && !source->GetSpatialRef())
       warn(joined("WARNING - GDAL doesn't understand the projection, which is left out: ",
                   fileName()));
-    const std::string& name = isGpkg() ? file_ : output_.writeName();
-    GDALDatasetUniquePtr copy(driver_->CreateCopy(name.c_str(), source.get(), false,
+    C_STRING_ARRAY options(gdalCreationOptions(driverName_, isGpkg() ? claimTable(name) : ""));
+    const std::string& file = isGpkg() ? file_ : output_.writeName();
+    GDALDatasetUniquePtr copy(driver_->CreateCopy(file.c_str(), source.get(), false,
                                                   options.buildPointers(), nullptr, nullptr));
     if (copy) gdal_grid_build_overviews(*copy, header);
     const bool isWhole = copy != nullptr;
@@ -135,9 +138,14 @@ class GdalWriter : public GridWriter {
     for (const std::string& text : messages.warnings()) warn(text);
   }
 
-  std::string fileName() const override { return isGpkg() ? file_ : output_.name(); }
+  std::string fileName() const override { return output_.name().empty() ? file_ : output_.name(); }
 
   void close() override {
+    if (output_.name().empty()) return;
+    if (hasPrjFile()) {  // it may be that of others, too
+      std::filesystem::remove(prjNameFor(output_.writeName()));
+      writePrjFile(output_.name(), prj_);
+    }
     std::string reason;
     if (!output_.commit(reason))
       throw GridError(
@@ -146,6 +154,23 @@ class GdalWriter : public GridWriter {
 
  private:
   bool isGpkg() const { return driverName_ == "GPKG"; }
+  bool hasPrjFile() const { return driverName_ == "AAIGrid" || driverName_ == "EHdr"; }
+
+  // By the rules of the suite's own writers.
+  std::string claimName(const std::string& layer) const {
+    if (driverName_ == "AAIGrid") return claimAscOutput(file_, prj_);
+    if (driverName_ == "EHdr") return claimFltOutput(file_, prj_);
+    if (driverName_ == "NETCDF") return claimNcOutput(file_, {layer});
+    return driverName_ == "GRIB" ? claimOutputName(file_) : claimTifOutput(file_);
+  }
+  // Takes the table out of the file that the grid replaces.
+  std::string claimTable(const std::string& name) const {
+    const auto table =
+        gpkgOpenTable(DataName(file_, name), "", LayerMode::output, GpkgKind::raster);
+    gpkgReplaceTable(*table);
+    gpkgCloseTable(*table);
+    return table->name;
+  }
 
   // Of the grid that is copied: later changes would spoil the order of a cloud-optimised file.
   static void setStatistics(GDALRasterBand& band) {
@@ -179,7 +204,8 @@ class GdalWriter : public GridWriter {
   std::string file_;
   std::string driverName_;
   GDALDriver* driver_;
-  OutputFile output_;  // but for GeoPackages: they may hold much else, and others have them open
+  GridProjection prj_;  // for the .prj file of formats that have one
+  OutputFile output_;   // but for GeoPackages: they may hold much else, and others have them open
 };
 
 // With GDAL ready.

@@ -2,7 +2,9 @@
 #include <gtest/gtest.h>
 #include <ogr_srs_api.h>
 
+#include "common/files/claims.h"
 #include "common/files/run.h"
+#include "common/sqlite/database.h"
 #include "grid/gdal/datasets.h"
 #include "grid/gdal/library.h"
 #include "grid/gdal/projection.h"
@@ -11,6 +13,7 @@
 #include "library/grid/gdal/resampling.h"
 #include "library/grid/gdal/sampling.h"
 #include "support/grids.h"
+#include "support/layers.h"
 #include "support/program.h"
 
 namespace vortan::test {
@@ -54,6 +57,7 @@ TEST(GdalGrids, ReplaceTheirTableInAGeoPackage) {
   const TemporaryFolder folder;
   const std::string file = folder.path("a.gpkg");
   for (const float value : {1.5F, 2.5F}) {
+    forgetClaims();  // a new run
     for (const std::string layer : {"ground", "depth"})
       writeThroughGdal(file + " >> " + layer, small, Cells(6, value));
   }
@@ -63,6 +67,50 @@ TEST(GdalGrids, ReplaceTheirTableInAGeoPackage) {
   gdal_grid_drop_gpkg_table(folder.path("typo.gpkg"), "ground");
   EXPECT_FALSE(folder.has("typo.gpkg"));
   EXPECT_EQ(cellsOf(gdal_grid_gpkg_raster_reference(file)), Cells(6, 2.5F));
+}
+
+// A repeated run replaces its own grid and nothing else.
+TEST(GdalGrids, ReplaceNoOtherLayers) {
+  gridInitialise();
+  const TemporaryFolder folder;
+  writeMapInfoLayer(folder, "roads", {"ID Integer"}, {{"Point 1 2", "7"}});
+  for (const char* name : {"v.gpkg", "roads.shp"})
+    convertLayer(folder.path("roads.mif"), folder.path(name));
+  const std::string projection = folder.read("roads.prj");
+  writeThroughGdal(folder.path("run.nc >> a"), small, Cells(6, 7));
+  folder.write("points.asc", "X,Y,Z\n1,2,3\n");
+  folder.write("photo.bil", "");
+  folder.write("photo.hdr", "nbits 8\n");
+  ASSERT_TRUE(gdal_srs_set_from_input("EPSG:28356"));  // the roads lie elsewhere
+  std::size_t files = 0;
+  for (const float value : {1.5F, 2.5F}) {
+    forgetClaims();
+    files = folder.names().size();
+    for (const std::string name :
+         {"v.gpkg >> roads", "run.nc >> b", "points.asc", "photo.flt", "new.nc >> b", "roads.asc"})
+      writeThroughGdal(folder.path(name), small, Cells(6, value));
+  }
+  gdal_srs_set_from_input("none");
+  EXPECT_EQ(folder.names().size(), files);
+  for (const std::string name : {"v.gpkg >> roads_2", "run_2.nc >> b", "points_2.asc",
+                                 "photo_2.flt", "new.nc >> b", "roads.asc"})
+    EXPECT_EQ(readThroughGdal(folder.path(name)).values[0], 2.5F) << name;
+  EXPECT_EQ(featuresOf(folder.path("v.gpkg"), "roads").size(), 1U);
+  EXPECT_EQ(cellsOf(folder.path("run.nc")), Cells(6, 7));
+  EXPECT_EQ(folder.read("photo.hdr"), "nbits 8\n");
+  EXPECT_EQ(folder.read("roads.prj"), projection);
+  EXPECT_TRUE(folder.has("points_2.prj"));
+}
+
+TEST(GdalGrids, KnowTheirTablesByName) {
+  EXPECT_EQ(gdal_grid_driver_from_path("a.gpkg >> ground"), "GPKG");
+  gridInitialise();
+  const TemporaryFolder folder;
+  const std::string file = folder.path("a.gpkg");
+  writeThroughGdal(file + " >> ground", small, Cells(6, 1.5F));
+  SQLITE_DATABASE(file, SQLITE_DATABASE::Access::update)
+      .execute("UPDATE gpkg_contents SET identifier = 'Ground of 2024'");
+  EXPECT_EQ(cellsOf(gdal_grid_gpkg_raster_reference(file)), Cells(6, 1.5F));
 }
 
 TEST(GdalGrids, LieWhereGdalShowsThem) {
