@@ -112,6 +112,17 @@ TEST(InputGrids, OfAWildcardAreNoResultsOfOthersThatItFinds) {
   }
 }
 
+// The values fall, so that an older maximum would win.
+TEST(InputGrids, OfAWildcardAreNoOlderOutputsInOtherFormats) {
+  const TemporaryFolder folder;
+  int value = 9;
+  for (const std::string output : {"m.asc", "m.flt", "m.gpkg", "m.tif"}) {
+    folder.write("a.asc", asciiGrid({std::to_string(--value)}));
+    ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-max", "-src", "*", "-out", output}).status, 0);
+    EXPECT_EQ(rowsOf(folder.path(output)), std::to_string(value)) << output;
+  }
+}
+
 TEST(InputGrids, LeaveOutFilesThatBelongToOthers) {
   const struct {
     std::vector<std::string> inputs;
