@@ -178,8 +178,8 @@ void leaveOutOwnOutputs(InputNames& names, const Settings& settings) {
     outputs.add(settings, inputs);
   const DataName typed = settings.outputName.empty() ? DataName() : outputOf(settings, all);
   leaveOut(names, [&](const DataName& grid, const InputName& name) {
-    const bool stays =
-        !name.isWildcard() && ((hasRoom && grid == typed) || name.text == settings.waterLevelGrid);
+    const bool stays = !name.isWildcard() && ((hasRoom && grid == typed && gridHasLayer(grid)) ||
+                                              name.text == settings.waterLevelGrid);
     return !stays && outputs.hold(grid) && sayLeftOut(grid, isOwnOutput);
   });
 }

@@ -202,6 +202,12 @@ TEST(InputGrids, LeaveOutFilesOfLayersThatTheRunWrites) {
     EXPECT_EQ(folder.names(), names);
     for (const char* name : {"g1_stats.gpkg", "g.gpkg"}) std::filesystem::remove(folder.path(name));
   }
+  // As a shell writes out "g*.gpkg". The last result holds no grid "g" that could be an input.
+  const std::vector<std::string> typed = {"-b",      "-statMin", "-out",  "g.gpkg",
+                                          "g1.gpkg", "g2.gpkg",  "g.gpkg"};
+  ASSERT_EQ(runIn(folder, "cellmorph", {typed.begin(), typed.end() - 1}).status, 0);
+  const ProgramResult second = runIn(folder, "cellmorph", typed);
+  EXPECT_EQ(second.status, 0) << second.output;
 }
 
 TEST(InputGrids, LeaveOutSourceGridsOfOtherOperations) {
