@@ -256,6 +256,19 @@ void warnOfUnused(const Operation& operation, const Names& inputs) {
   for (const DataName& input : std::span(inputs).subspan(used)) printLine("  ", input.text());
 }
 
+// "run*" finds "run1.asc" beside "run1.flt", and the copy may be older.
+void warnOfCopies(const Operation& operation, const Names& inputs) {
+  if (operation.inputs != Operation::any) return;
+  std::map<std::string, std::string> known;  // by their names in any format
+  for (const DataName& input : inputs) {
+    const auto [first, isNew] = known.emplace(input.base(), input.text());
+    if (isNew) continue;
+    msgWrite(1, joined("WARNING - These inputs may be the same grid, which then counts twice: ",
+                       first->second, ", ", input.text()));
+    return;
+  }
+}
+
 }  // namespace
 
 void settleInputs(Settings& settings) {
@@ -285,6 +298,7 @@ void settleInputs(Settings& settings) {
             settings.inputNames.empty() ? "        Besides those behind options, no file is named."
                                         : "");
   warnOfUnused(operation, settings.inputs);
+  warnOfCopies(operation, settings.inputs);
   if (operation.gridNames && !operation.gridNames->areLeftToOperation())
     std::ranges::for_each(settings.inputs, noteInput);
 }

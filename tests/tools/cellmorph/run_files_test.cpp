@@ -123,6 +123,16 @@ TEST(InputGrids, OfAWildcardAreNoOlderOutputsInOtherFormats) {
   }
 }
 
+TEST(InputGrids, OfTheSameNameCauseAWarning) {
+  const TemporaryFolder folder;
+  for (const char* name : {"a.asc", "b.asc"}) folder.write(name, asciiGrid({"1"}));
+  ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-conv", "-tif", "b.asc"}).status, 0);
+  const std::string warning =
+      "WARNING - These inputs may be the same grid, which then counts twice: b.asc, b.tif";
+  EXPECT_TRUE(runIn(folder, "cellmorph", {"-b", "-statMean", "*"}).printed(warning));
+  EXPECT_FALSE(runIn(folder, "cellmorph", {"-b", "-statMean", "*.asc"}).printed("WARNING"));
+}
+
 TEST(InputGrids, LeaveOutFilesThatBelongToOthers) {
   const struct {
     std::vector<std::string> inputs;
