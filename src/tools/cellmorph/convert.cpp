@@ -56,6 +56,6 @@ constexpr Operation operations::convert = {
     .run = run,
     .check = check,
     .inputs = Operation::each,
-    .gridNames = GridNames{.name = nameOf, .areCopies = true, .nameLine = GridNames::unsaid}};
+    .gridNames = GridNames{.name = nameOf, .nameLine = GridNames::unsaid}};
 
 }  // namespace vortan::cellmorph

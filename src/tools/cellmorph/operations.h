@@ -21,9 +21,6 @@ struct GridNames {
   // function that tells it. "#" is a number.
   std::string_view others = {};
   std::string (*othersOf)(const Settings& settings) = nullptr;
-  // They are copies with the names of their inputs. So a typed one that has the format already may
-  // be the user's own.
-  bool areCopies = false;
 
   int usualFormat = 0;  // of a name without extension; 0: that of the first input
   // Without -out, of files that hold grids as layers, with blanks between. The first one is for the

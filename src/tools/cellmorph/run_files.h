@@ -1,7 +1,6 @@
 // What a run settles before its operation starts: which files it reads and where its grids go.
 #pragma once
 
-#include "common/files/claims.h"
 #include "tools/cellmorph/settings.h"
 
 namespace vortan::cellmorph {
@@ -10,4 +9,5 @@ namespace vortan::cellmorph {
 void ignoreOutputName(Settings& settings);
 // Fills inputs and, for operations that write grids, output and outputFormat.
 void settleFiles(Settings& settings);
+
 }  // namespace vortan::cellmorph
