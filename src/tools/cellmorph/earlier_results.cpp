@@ -20,12 +20,19 @@ constexpr std::string_view endings[] = {
 }  // namespace
 
 EarlierResults::EarlierResults(const std::vector<DataName>& found, const DataName& output) {
-  for (const DataName& grid : found)
-    for (const std::string& stem : {grid.stem, grid.base()}) stems_.insert(pathCanonical(stem));
-  if (!output.empty()) stems_.insert(pathCanonical(output.stem));
+  for (const DataName& grid : found) stems_.insert({grid.stem, grid.base()});
+  if (output.empty()) return;
+  // All that was found lies in one folder, which may have several names.
+  const std::string folder = pathFolder(found.front().stem);
+  if (pathCanonical(joined(folder, ".")) != pathCanonical(joined(pathFolder(output.stem), ".")))
+    return;
+  output_ = joined(folder, output.baseName());
+  stems_.insert(output_);
 }
 
-bool EarlierResults::hold(const DataName& grid) const { return isResult(pathCanonical(grid.stem)); }
+bool EarlierResults::hold(const DataName& grid) const {
+  return grid.stem == output_ || isResult(grid.stem);
+}
 
 bool EarlierResults::isResult(const std::string& stem) const {
   const bool hasEnding = std::ranges::any_of(endings, [&](std::string_view ending) {

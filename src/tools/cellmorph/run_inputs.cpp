@@ -120,27 +120,14 @@ void leaveOutSourceGrids(InputNames& names) {
 
 // ---- Earlier results
 
-// Those of the same command, in whatever format it wrote them.
-OwnOutputs outputsInAnyFormat(Settings settings, const Names& inputs) {
-  OwnOutputs outputs(settings);
-  for (const GridFormat& format : gridFormats()) {
-    if (!format.openOutput) continue;
-    settings.format = format.code;
-    outputs.add(settings, inputs);
-  }
-  return outputs;
-}
-
 void leaveOutEarlierResults(InputNames& names, const Settings& settings) {
   for (InputName& name : names) {
     if (!name.isWildcard() || name.found.empty()) continue;
     const DataName output =
         settings.outputName.empty() ? DataName() : outputOf(settings, name.found);
     const EarlierResults results(name.found, output);
-    const OwnOutputs own = outputsInAnyFormat(settings, name.found);
     std::erase_if(name.found, [&](const DataName& grid) {
-      return (results.hold(grid) || own.hold(grid)) &&
-             sayLeftOut(grid, "as it is an earlier result");
+      return results.hold(grid) && sayLeftOut(grid, "as it is an earlier result");
     });
   }
 }
