@@ -102,19 +102,12 @@ class AscWriter : public GridWriter {
   OpenFile file_;
 };
 
-// Surveyed points come in .asc files, too.
-bool isTable(const std::string& name) {
-  FileUnit file;
-  std::string_view line;
-  return file.open(name, FileUnit::Access::read) && file.readLine(line) &&
-         !EsriHeaderReader().take(line);
-}
-
 }  // namespace
 
 std::string claimAscOutput(const std::string& file, const GridProjection& projection) {
   return claimOutputName(file, [&](const std::string& name) {
-    return isTable(name) ? "is a table" : whyInputLiesElsewhere(name, projection);
+    return beginsWithEsriHeader(name) == false ? "is a table"
+                                               : whyInputLiesElsewhere(name, projection);
   });
 }
 

@@ -6,6 +6,7 @@
 #include <iterator>
 #include <limits>
 
+#include "common/files/file_unit.h"
 #include "common/text/free_format.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -71,6 +72,17 @@ GridHeader EsriHeaderReader::finish(std::string_view advice) const {
   if (xIsCentre_) header.xll -= 0.5 * header.dx;
   if (yIsCentre_) header.yll -= 0.5 * header.dy;
   return header;
+}
+
+std::optional<bool> beginsWithEsriHeader(const std::string& file) {
+  FileUnit text;
+  std::string_view line;
+  if (!text.open(file, FileUnit::Access::read) || !text.readLine(line)) return {};
+  try {
+    return EsriHeaderReader().take(line);
+  } catch (const GridError&) {
+    return true;  // of a grid that was cut off
+  }
 }
 
 void failForUnreadableHeader() {

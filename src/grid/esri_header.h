@@ -2,6 +2,7 @@
 // keyword and a value.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -22,6 +23,10 @@ class EsriHeaderReader {
   bool hasX_ = false, hasY_ = false;
   bool xIsCentre_ = false, yIsCentre_ = false;
 };
+
+// Whether a text begins with such a line: grids, tables and points all come as .asc and .txt.
+// Nothing when there is no line.
+std::optional<bool> beginsWithEsriHeader(const std::string& file);
 
 [[noreturn]] void failForUnreadableHeader();
 [[noreturn]] void failForUnreadableValues();

@@ -9,7 +9,6 @@
 #include <utility>
 
 #include "common/files/claims.h"
-#include "common/files/file_unit.h"
 #include "common/files/open_file.h"
 #include "common/files/output_databases.h"
 #include "common/files/output_file.h"
@@ -209,11 +208,7 @@ bool gridExtensionSupportsMode(std::string_view extension, LayerMode mode) {
 
 bool gridCanBeRead(const DataName& file) {
   if (!gridExtensionSupportsMode(file.extension, LayerMode::input)) return false;
-  if (file.format() != ".txt") return true;
-  FileUnit text;
-  std::string_view line;
-  return text.open(file.file(), FileUnit::Access::read) && text.readLine(line) &&
-         EsriHeaderReader().take(line);
+  return file.format() != ".txt" || beginsWithEsriHeader(file.file()) == true;
 }
 
 DataName gridFileName(const DataName& name, int code) {

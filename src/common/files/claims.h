@@ -9,11 +9,8 @@
 #pragma once
 
 #include <functional>
-#include <set>
 #include <string>
 #include <string_view>
-#include <utility>
-#include <vector>
 
 #include "common/files/data_name.h"
 

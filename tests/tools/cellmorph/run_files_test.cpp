@@ -343,6 +343,14 @@ TEST(OutputGrids, ConvertedIntoTheirOwnFormatStandBesideTheInputs) {
   }
 }
 
+TEST(OutputGrids, ReplaceOlderOnesThatWereCutOff) {
+  const TemporaryFolder folder;
+  folder.write("a.asc", asciiGrid({"1 2"}));
+  folder.write("a_trans.asc", "ncols");
+  EXPECT_EQ(runIn(folder, "cellmorph", {"-b", "-trans_m2", "a.asc"}).status, 0);
+  EXPECT_EQ(rowsOf(folder.path("a_trans.asc")), "2 4");
+}
+
 TEST(OutputGrids, LoseWhatOthersMadeOfOlderCells) {
   const TemporaryFolder folder;
   folder.write("a.asc", asciiGrid({"1 2"}));
