@@ -170,21 +170,25 @@ void nameEvents(HydrologyFile& file) {
 }
 
 // Since 2016 a storm may hold several simulations, for its durations and patterns. Such a file is
-// read like one of 2019; its storms are counted here, as it may end before the last one.
+// read like one of 2019; its storms are counted here, as it may end before the last one. Others
+// describe all storms first and have one simulation for each behind them.
 bool holdsEnsembles(HydrologyFile& file, int stormCount) {
   int storms = 0;
-  int simulations = 0;  // of the storm
+  int described = 0;    // storms before the first simulation
+  int simulations = 0;  // since the last storm
   int most = 0;
   for (std::string_view line; file.lines.next(line);) {
     if (isMarker(line, stormStart)) {
       ++storms;
       simulations = 0;
     } else if (isMarker(line, simulationStart)) {
+      if (most == 0) described = storms;
       most = std::max(most, ++simulations);
     }
   }
   file.lines.rewind();
-  if (file.version < simulationMarkers || most < 2) return false;
+  if (file.version < simulationMarkers || most < 2 || (described == storms && most <= storms))
+    return false;
   if (storms < stormCount)
     msgWrite(1, joined("ERROR - ", file.name, " holds ", strFromInt(storms), " of its ",
                        strFromInt(stormCount), " storms."));

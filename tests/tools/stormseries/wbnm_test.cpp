@@ -141,6 +141,25 @@ TEST(Wbnm, NamesTheSimulationsOfAnEnsembleSince2016) {
   EXPECT_TRUE(folder.has("cut_1-90-1min_tot.ts1"));
 }
 
+TEST(Wbnm, NamesTheDurationsOfStormsThatAreDescribedFirst) {
+  std::string text =
+      "#####START_META_FILE######\nWBNM Version :2017_001\n#####START_STORM_BLOCK#\n3\n";
+  for (const std::string storm : {"1\n1 in 100 ARI 60", "2\n1 in 100 ARI 90", "3\n1 in 20 ARI 120"})
+    text += "#####START_STORM#" + storm + " Mins\n#####END\n";
+  text += simulation("a", "7") + simulation("b", "8");
+  TemporaryFolder folder;
+  folder.write("cut.out", text);
+  folder.write("all.out", text + simulation("c", "9"));
+  EXPECT_EQ(runIn(folder, "stormseries", {"-b", "-mw", "all.out"}).status, 0);
+  EXPECT_TRUE(folder.read("all_90min_tot.ts1").ends_with(",       8.000\n"));
+  EXPECT_TRUE(folder.read("all_120min_tot.ts1").ends_with(",       9.000\n"));
+
+  const ProgramResult cut = runIn(folder, "stormseries", {"-b", "-mw", "cut.out"});
+  EXPECT_EQ(cut.status, 1);
+  EXPECT_TRUE(cut.printed("  cut.out, storm 120: no time series found\n")) << cut.output;
+  EXPECT_TRUE(folder.has("cut_90min_tot.ts1"));
+}
+
 TEST(Wbnm, ReadsStormsThatOlderFilesNumber) {
   const auto storm = [](const std::string& number, const std::string& flow) {
     return "#####START_STORM#" + number + "\n100 year ARI " + number +
