@@ -275,8 +275,8 @@ std::size_t readPeakSummary(HydrologyFile& file, SERIES_STORE& store) {
   return count;
 }
 
-// A file that was cut off shows it by hydrographs of different lengths, or by one without a peak
-// while others of the file have one.
+// A file that ends within a block may lack only the marker behind it. It was cut off when its
+// hydrographs differ in length, or when one has no peak while others of the file have one.
 bool isCutOff(const SERIES_STORE& store, std::size_t peaks) {
   const auto differs = [&](const Series& one) {
     return one.values.size() != store.series.front().values.size();
@@ -330,15 +330,20 @@ void readWbnmStorm(HydrologyFile& file, SERIES_STORE& store) {
     return readPoint(text, store.series[point.series], point.number);
   });
   std::size_t peaks = 0;
+  bool isInBlock = false;  // where the file ends
   do {
+    isInBlock = true;
     if (isHydrographStart(line)) {
       readHydrograph(file, line, store, points);
     } else if (isMarker(line, peakStarts[0], peakStarts[1])) {
       peaks += readPeakSummary(file, store);
-    } else if (isStormStart(line, file.version, file.storm + 1)) {
-      file.lines.stepBack();
-      if (!file.options.multiEvent()) warnOfOtherStorms(file);
-      break;
+    } else {
+      isInBlock = false;
+      if (isStormStart(line, file.version, file.storm + 1)) {
+        file.lines.stepBack();
+        if (!file.options.multiEvent()) warnOfOtherStorms(file);
+        break;
+      }
     }
   } while (file.lines.next(line));
   const bool isWhole = points.finish();
@@ -348,7 +353,7 @@ void readWbnmStorm(HydrologyFile& file, SERIES_STORE& store) {
     last.values.pop_back();
     last.localValues.pop_back();
   }
-  if (!isWhole || isCutOff(store, peaks))
+  if (!isWhole || (isInBlock && isCutOff(store, peaks)))
     store.shortcoming = "some of its hydrographs are incomplete";
 }
 

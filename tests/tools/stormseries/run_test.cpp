@@ -220,6 +220,7 @@ TEST(Stormseries, NamesFilesThatAreIncomplete) {
       {"-wbnm", wbnm + lastPoint + peaks + "1 2 3 4 5 6 7 8\n",
        "some of its hydrographs are incomplete", "A,B", "5.00,       9.000,       9.000"},
       {"-wbnm", wbnm + lastPoint, "Finished.", "A,B", "5.00,       9.000,       9.000"},
+      {"-wbnm", wbnm + "#####END\n", "Finished.", "A,B", "5.00,       9.000,            "},
   };
   for (const auto& input : cases) {
     TemporaryFolder folder;
