@@ -2,6 +2,7 @@
 // that labels them "Calc" or "Recd", then a row for each time.
 #include <algorithm>
 #include <cstdlib>
+#include <map>
 #include <utility>
 
 #include "common/files/run.h"
@@ -81,13 +82,18 @@ std::vector<std::string> wordsOf(std::string_view line) {
 // Texts without blanks may stand at either end of their columns.
 std::vector<std::string> readTexts(std::string_view line, int count) {
   std::vector<std::string> words = wordsOf(line);
-  return std::cmp_equal(words.size(), count) ? words : cutNames(line, count);
+  const bool fit =
+      std::ranges::all_of(words, [](const std::string& word) { return word.size() <= nameWidth; });
+  return fit && std::cmp_equal(words.size(), count) ? words : cutNames(line, count);
 }
 
-// Tells recorded flows from calculated ones of the same place.
-void addLabels(std::vector<std::string>& names, const std::vector<std::string>& labels) {
+// Marks recorded flows: all, or those of places that have several columns.
+void addLabels(std::vector<std::string>& names, const std::vector<std::string>& labels, bool all) {
+  std::map<std::string, int> columnsOf;
+  for (const std::string& name : names) ++columnsOf[strKeyNoCase(name)];
   for (std::size_t i = 0; i < names.size(); ++i)
-    if (!labels[i].empty() && !strEqualNoCase(labels[i].substr(0, 4), "Calc"))
+    if (!labels[i].empty() && !strEqualNoCase(labels[i].substr(0, 4), "Calc") &&
+        (all || columnsOf[strKeyNoCase(names[i])] > 1))
       names[i] += " - " + labels[i];
 }
 
@@ -127,14 +133,14 @@ std::vector<std::string> nameColumns(const Titles& titles, int locations, int co
   if (titles.labelCount() == 0 || titles.labelCount() == locations) {
     std::vector<std::string> names = readTexts(titles.names, count);
     if (titles.calculated > 0 && titles.recorded > 0)
-      addLabels(names, readTexts(titles.labels, count));
+      addLabels(names, readTexts(titles.labels, count), false);
     return names;
   }
   printLine("\nWARNING - Number of timeseries not equal to not find \"Locations\", trying again.");
   printLine("\nnCalc hydrographs = ", strFromInt(titles.calculated));
   printLine("\nnRecd hydrographs = ", strFromInt(titles.recorded));
   std::vector<std::string> names = cutNames(titles.names, count);
-  addLabels(names, cutNames(titles.labels, count));
+  addLabels(names, cutNames(titles.labels, count), true);
   return names;
 }
 

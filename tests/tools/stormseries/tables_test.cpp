@@ -33,7 +33,7 @@ TEST(Urbs, ReadsDatesAndRecordedFlows) {
   TemporaryFolder folder;
   const std::string margin(25, ' ');
   folder.write("flood.q", "DATA PARAMETERS : Locations= 1 Values = 3\n------------\n" + margin +
-                              "     Weir     Weir\n" + margin + "     Calc     Recd\n" + margin +
+                              "     Weir     Gate\n" + margin + "     Calc     Recd\n" + margin +
                               "  Catchment 12.5\n"
                               "Thu Dec 31 1998 23:30        1.000    2.000\n"
                               "Fri jan 01 1999 00:00        3.000    4.000\n"
@@ -44,7 +44,7 @@ TEST(Urbs, ReadsDatesAndRecordedFlows) {
             "         2,         3\n"
             "Start_Index ,           1,           1\n"
             "End_Index   ,           3,           3\n"
-            "Time (min)  ,Weir,Weir - Recd\n"
+            "Time (min)  ,Weir,Gate - Recd\n"
             "        0.00,       1.000,       2.000\n"
             "       30.00,       3.000,       4.000\n"
             "       60.00,       5.000,       6.000\n");
@@ -54,9 +54,10 @@ TEST(Urbs, KeepsTheNamesOfItsColumns) {
   const std::pair<std::string, std::string> cases[] = {
       {"            Upper Ck Weir/Dam Outlet", "Upper Ck,Weir/Dam,Outlet"},
       {"Sub#3 We!r A,B", "Sub 3,We r,A B"},  // the model would take the rest for a comment
+      {"Mill Ck  Wivenhoe1Wivenhoe2", "Mill Ck,Wivenhoe1,Wivenhoe2"},
       // What stands above the times is no label.
-      {"Calculated at      Weir     Weir     Upper Ck\nTime (Calc)        Calc     Recd     Recd",
-       "Weir,Weir - Recd,Upper Ck - Recd"},
+      {"Calculated at      Weir     WEIR     Upper Ck\nTime (Calc)        Calc     Recd     Recd",
+       "Weir,WEIR - Recd,Upper Ck"},
   };
   for (const auto& [names, header] : cases) {
     TemporaryFolder folder;
