@@ -27,9 +27,6 @@ struct Table {
   const std::vector<Series>& series;
   const std::vector<RowRange>& ranges;  // of each series
   const TimeAxis& axis;
-
-  // Of a column of hours. Plain rows of numbers have point numbers in place of times.
-  double timeUnit() const { return file.options.inputModel == InputModel::rows ? 1 : 60; }
 };
 
 using Flow = std::vector<float> Series::*;
@@ -97,14 +94,16 @@ void writeCsv(FileUnit& out, const Table& table, Flow flow) {
     std::string names = "Time (hr)   ";
     for (std::size_t i = begin; i < end; ++i) names += ',' + columnName(table.series[i].name);
     out.writeLine(names);
-    writeSeries(out, table, flow, begin, end, table.timeUnit(), 4);
+    writeSeries(out, table, flow, begin, end, 60, 4);
     begin = end;
   } while (begin < count);
 }
 
-// Each series with its own times.
+// Each series with its own times, in hours. Plain rows of numbers have point numbers in their
+// place.
 void writeTs2(FileUnit& out, const Table& table) {
   printLine("\nWriting to .ts2 file...");
+  const double timeUnit = table.file.options.inputModel == InputModel::rows ? 1 : 60;
   std::string names;
   std::size_t rows = 0;
   for (const Series& one : table.series) {
@@ -116,7 +115,7 @@ void writeTs2(FileUnit& out, const Table& table) {
     for (const Series& one : table.series) {
       if (&one != &table.series.front()) text += ',';
       if (point < one.values.size()) {
-        appendFixed(text, (*one.times)[point] / table.timeUnit(), fieldWidth, 4);
+        appendFixed(text, (*one.times)[point] / timeUnit, fieldWidth, 4);
         text += ',';
         appendFixed(text, one.values[point], fieldWidth, 3);
       } else {

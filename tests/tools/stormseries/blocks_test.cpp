@@ -132,12 +132,17 @@ TEST(Rows, NamesBlocksAndNumbersTheirPoints) {
   EXPECT_EQ(run.status, 0) << run.output;
   EXPECT_EQ(folder.read("data.txt.csv"),
             "Time (hr)   ,Inflow  upper,data,Inflow B\n"
-            "      1.0000,       1.000,       7.000,       9.000\n"
-            "      2.0000,       2.000,       8.000,            \n"
-            "      3.0000,       3.000,            ,            \n"
-            "      4.0000,       4.000,            ,            \n"
-            "      5.0000,       5.000,            ,            \n");
+            "      0.0167,       1.000,       7.000,       9.000\n"
+            "      0.0333,       2.000,       8.000,            \n"
+            "      0.0500,       3.000,            ,            \n"
+            "      0.0667,       4.000,            ,            \n"
+            "      0.0833,       5.000,            ,            \n");
   EXPECT_FALSE(folder.has("data_peak_Q.txt.csv"));
+
+  folder.write("two.txt", "A\n7 8\n");
+  EXPECT_EQ(runIn(folder, "stormseries", {"-b", "-rows", "-ts2", "two.txt"}).status, 0);
+  EXPECT_EQ(folder.read("two.txt.ts2"),
+            "\"Time_A\",\"A\"\n      1.0000,       7.000\n      2.0000,       8.000\n");
 }
 
 TEST(Rows, ReadsWhateverIsANumber) {
@@ -147,11 +152,11 @@ TEST(Rows, ReadsWhateverIsANumber) {
   EXPECT_EQ(run.status, 0) << run.output;
   EXPECT_EQ(folder.read("d.txt.csv"),
             "Time (hr)   ,10 year flow,One value\n"
-            "      1.0000,       1.000,       6.000\n"
-            "      2.0000,       2.000,            \n"
-            "      3.0000,       3.000,            \n"
-            "      4.0000,       4.500,            \n"
-            "      5.0000,       4.500,            \n");
+            "      0.0167,       1.000,       6.000\n"
+            "      0.0333,       2.000,            \n"
+            "      0.0500,       3.000,            \n"
+            "      0.0667,       4.500,            \n"
+            "      0.0833,       4.500,            \n");
   for (const std::string line : {"4 5 6x", "4 5 NaN", "4 5 ****", "NaN"}) {
     folder.write("bad.txt", "Flow\n1 2 3\n" + line + "\n7 8 9\n");
     const ProgramResult bad = runIn(folder, "stormseries", {"-b", "-rows", "bad.txt"});
@@ -181,8 +186,8 @@ TEST(Rows, GivesLargeValuesTheRoomTheyNeed) {
   EXPECT_EQ(runIn(folder, "stormseries", {"-b", "-rows", "-csv", "d.txt"}).status, 0);
   EXPECT_EQ(folder.read("d.txt.csv"),
             "Time (hr)   ,A,B\n"
-            "      1.0000,1000000000.000,-9999999.000\n"
-            "      2.0000,      -0.000,-20000000.000\n");
+            "      0.0167,1000000000.000,-9999999.000\n"
+            "      0.0333,      -0.000,-20000000.000\n");
 }
 
 TEST(Rows, SplitsColumnsIntoBlocks) {
@@ -191,12 +196,12 @@ TEST(Rows, SplitsColumnsIntoBlocks) {
   EXPECT_EQ(runIn(folder, "stormseries", {"-b", "-rows", "-csv", "-col2", "d.txt"}).status, 0);
   EXPECT_EQ(folder.read("d.txt.csv"),
             "Time (hr)   ,A,B\n"
-            "      1.0000,       1.000,       3.000\n"
-            "      2.0000,       2.000,       4.000\n"
+            "      0.0167,       1.000,       3.000\n"
+            "      0.0333,       2.000,       4.000\n"
             "\n"
             "Time (hr)   ,C\n"
-            "      1.0000,       5.000\n"
-            "      2.0000,       6.000\n");
+            "      0.0167,       5.000\n"
+            "      0.0333,       6.000\n");
 }
 
 }  // namespace
