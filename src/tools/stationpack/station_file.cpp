@@ -16,14 +16,14 @@ namespace {
 constexpr std::size_t leastNameLength = 32;
 constexpr const char* builtBy = "post_adaptor_build";
 
-// A KeepRule. Its own files say so.
+// A KeepRule. Its own files say so, unless they were cut off and can't be read.
 std::string keepOthers(const std::string& name) {
   if (findExactFile(name).empty()) return "";
   try {
-    if (NetcdfFile::open(name).hasAttribute(NC_GLOBAL, builtBy)) return "";
+    if (!NetcdfFile::open(name).hasAttribute(NC_GLOBAL, builtBy)) return "isn't an earlier result";
   } catch (const NetcdfError&) {
   }
-  return "isn't an earlier result";
+  return "";
 }
 
 void copyAttributes(const NetcdfFile& from, int fromVariable, const NetcdfFile& to, int toVariable,

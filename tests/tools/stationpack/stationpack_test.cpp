@@ -187,12 +187,17 @@ TEST(Stationpack, KeepsMissingValuesAndUnits) {
 TEST(Stationpack, ReplacesItsOwnFilesOnly) {
   const TemporaryFolder folder;
   writeResults(folder, "a.nc", {{0, {{"A", {1, 2}}}}});
-  for (const std::string& others : {std::string("notes"), folder.read("a.nc")}) {
-    folder.write("a_FEWS.nc", others);
-    for (int night = 1; night <= 2; ++night)
-      EXPECT_EQ(runIn(folder, "stationpack", {"a.nc"}).status, 0);
-    EXPECT_EQ(folder.read("a_FEWS.nc"), others);
-  }
+  ASSERT_EQ(runIn(folder, "stationpack", {"a.nc"}).status, 0);
+  const std::string result = folder.read("a_FEWS.nc");
+  folder.write("a_FEWS.nc", result.substr(0, result.size() / 2));
+  EXPECT_EQ(runIn(folder, "stationpack", {"a.nc"}).status, 0);
+  EXPECT_TRUE(folder.read("a_FEWS.nc") == result) << "one that was cut off is no other's";
+
+  const std::string others = folder.read("a.nc");
+  folder.write("a_FEWS.nc", others);
+  for (int night = 1; night <= 2; ++night)
+    EXPECT_EQ(runIn(folder, "stationpack", {"a.nc"}).status, 0);
+  EXPECT_TRUE(folder.read("a_FEWS.nc") == others);
   EXPECT_EQ(folder.names(), (std::vector<std::string>{"a.nc", "a_FEWS.nc", "a_FEWS_2.nc"}));
 }
 
