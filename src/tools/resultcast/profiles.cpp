@@ -13,6 +13,7 @@
 #include "common/geometry/segments.h"
 #include "common/gis/features.h"
 #include "common/gis/record.h"
+#include "common/messages/messages.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -58,6 +59,13 @@ std::optional<float> greater(std::optional<float> a, std::optional<float> b) {
   return !a || (b && *b > *a) ? b : a;
 }
 
+// For all outputs.
+void takeProjection(const FeatureReader& layer) {
+  if (layer.format() == GisFormat::mif && layer.projection().empty())
+    return msgWrite(1, "WARNING 0306 - Problems finding CoordSys line in .mif file");
+  layer.get_layer_projection();
+}
+
 bool isNumber(const GisField& field) {
   return field.type >= GisFieldType::smallInteger && field.type <= GisFieldType::real;
 }
@@ -82,7 +90,7 @@ class Profiles : public ResultOutput {
 
   void readObservations() {
     FeatureReader layer(options_.calibrationFile);
-    layer.get_layer_projection();
+    takeProjection(layer);
     if (layer.fields().empty()) failRun("ERROR - Unable to detect any existing attributes.");
     hasNumbers_ = isNumber(layer.fields()[0]);
     if (!hasNumbers_) {
@@ -103,7 +111,7 @@ class Profiles : public ResultOutput {
 
   void readLines() {
     FeatureReader layer(options_.longProfileFile);
-    if (!options_.calibrationPoints) layer.get_layer_projection();
+    if (!options_.calibrationPoints) takeProjection(layer);
     if (layer.fields().empty()) failRun("ERROR - Unable to detect any existing attributes.");
     std::vector<Point> places;
     printLine("\nSearching for Lines and Polylines...\n");

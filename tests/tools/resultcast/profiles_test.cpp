@@ -116,6 +116,16 @@ TEST_F(ResultcastProfiles, LeaveTheGeoPackageOfTheirLinesAlone) {
   writeMapInfoLayer(folder, "v1.2", {"Name Char(20)"}, {{"Line 0 0 10 0", "\"a\""}});
   convertLayer(folder.path("v1.2.mif"), folder.path("in.gpkg"));
   const std::string given = folder.read("in.gpkg");
+TEST_F(ResultcastProfiles, NeedNoProjection) {
+  folder.write("l.mif",
+               "Version 300\nDelimiter \",\"\nColumns 1\nName Char(9)\nData\nLine 1 1 8 8\n");
+  folder.write("l.mid", "\"a\"\n");
+  const ProgramResult result = run({"-lp", "l.mif", "-max", "x_h.dat"});
+  EXPECT_EQ(result.status, 0);
+  EXPECT_TRUE(result.printed("WARNING 0306 - Problems finding CoordSys line in .mif file"));
+  EXPECT_NE(folder.read("l_x_h_Max_a.csv"), "");
+}
+
   ASSERT_EQ(run({"-lp", "in.gpkg >> v1.2", "-t2.5", "x_h.dat"}).status, 0);
   EXPECT_EQ(folder.read("in.gpkg"), given);
   EXPECT_EQ(featuresOf(folder.path("in_x_h_2.5.gpkg"), "v1.2_x_h_2.5_L").size(), 1u);
