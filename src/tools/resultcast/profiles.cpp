@@ -22,7 +22,7 @@
 namespace vortan::resultcast {
 namespace {
 
-constexpr float outsideMesh = -99999;
+constexpr float noValue = -99999;  // of the result or the observation
 constexpr float noDifference = 99999;
 
 struct Observation {
@@ -166,8 +166,9 @@ class Profiles : public ResultOutput {
                   valueAt(*atObservations_, i, channels, values, result));
       const std::optional<float>& observed = observations_[i].value;
       GisRecord record = given.record();
-      record.add({modelled.value_or(outsideMesh), 12, 3});
-      record.add({modelled && observed ? *modelled - *observed : noDifference, 12, 3});
+      record.add({modelled.value_or(noValue), 12, 3});
+      const bool isCompared = observed && *observed != noValue;
+      record.add({isCompared ? modelled.value_or(noValue) - *observed : noDifference, 12, 3});
       layer.writePoint(given.points()[0], record);
     }
     layer.close();

@@ -25,15 +25,19 @@ TEST_F(ResultcastProfiles, CompareWithObservations) {
                      {"Point 15 5", "1,\"dry\""},
                      {"Line 0 0 1 1", "1,\"no point\""},
                      {"Point 0 0", "1,\"corner\""},
-                     {"Point 5 -0.0000009", "1,\"edge\""}});
+                     {"Point 5 -0.0000009", "1,\"edge\""},
+                     {"Point 5 5", ",\"not observed\""},
+                     {"Point 50 5", "-99999,\"nor modelled\""}});
   ASSERT_EQ(run({"-cp", "gauges.mif", "x_h.dat"}).status, 0);
   EXPECT_EQ(fieldsOf(folder.path("gauges_x_h_2.5.mif")),
             "Level Real,Name String(20),x_h Real,diff_x_h Real");
   EXPECT_EQ(featuresOf(folder.path("gauges_x_h_2.5.mif")),
             (Lines{"2.25|a, b|2.5|0.25|POINT (5 5)", "4|pipe|5|1|POINT (32 5)",
                    "1|dry|3.5|2.5|POINT (15 5)", "1|corner|2|1|POINT (0 0)",
-                   "1|edge|2.5|1.5|POINT (5.0 -0.000001)"}));
-  EXPECT_EQ(featuresOf(folder.path("gauges_x_h_Max.mif"))[2], "1|dry|-99999|99999|POINT (15 5)");
+                   "1|edge|2.5|1.5|POINT (5.0 -0.000001)",
+                   "0|not observed|2.5|99999|POINT (5 5)",  // GDAL takes a blank for 0
+                   "-99999|nor modelled|-99999|99999|POINT (50 5)"}));
+  EXPECT_EQ(featuresOf(folder.path("gauges_x_h_Max.mif"))[2], "1|dry|-99999|-100000|POINT (15 5)");
 
   writeMapInfoLayer(folder, "marks", {"Name Char(20)"}, {{"Point 5 5", "\"first\""}});
   ASSERT_EQ(run({"-cp", "marks.mif", "-t2.5", "x_h.dat"}).status, 0);
