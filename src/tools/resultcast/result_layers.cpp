@@ -15,9 +15,6 @@
 namespace vortan::resultcast {
 namespace {
 
-constexpr std::string_view arrowPen = "    Pen (1,2,0)";
-constexpr std::string_view arrowBrush = "    Brush (2,0,16777215)";
-
 class ResultLayers : public ResultOutput {
  public:
   explicit ResultLayers(const OutputContext& context)
@@ -68,7 +65,6 @@ class ResultLayers : public ResultOutput {
       printLine("  Can be modified with -cd<depth> option.");
     }
     FeatureWriter layer(result.name, options_.vectorOutput ? "R" : "P", fieldsOf(result));
-    if (options_.vectorOutput) layer.style(arrowPen, arrowBrush);
     printLine("\nDetermining wet/dry flag for SMS nodes...");
     const std::vector<bool> wet = wetNodes(mesh_, result);
     const auto hasValue = [&](std::size_t i) {

@@ -73,6 +73,7 @@ void VectorObjects::write(FeatureWriter& layer, Point place, float u, float v) c
     return layer.writePoint(place, record(u, v));
   }
   if (std::abs(u) <= leastComponent && std::abs(v) <= leastComponent) return;
+  layer.style("    Pen (1,2,0)", "    Brush (2,0,16777215)");
   layer.write(GisKind::region, arrow(place, speed, angle), record(u, v));
 }
 

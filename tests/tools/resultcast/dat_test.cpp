@@ -94,6 +94,9 @@ TEST_F(ResultcastDat, NamesOutputs) {
   const struct {
     std::vector<std::string> options;
     std::string files;
+    EXPECT_EQ(
+        folder.read("grid.mif").find("Pen (1,2,0)\n    Brush (2,0,16777215)") != std::string::npos,
+        std::string(each.option) == "-arrow");
   } cases[] = {
       {{"-asc", "-grid5", "-t1"}, "x_h_t1.0000_g005.asc"},
       {{"-asc", "-grid2.5", "-t1"}, "x_h_t1.0000_g002.50.asc"},
