@@ -14,13 +14,11 @@
 namespace vortan::resultcast {
 namespace {
 
-// The type that the file names, or else the end of its own name.
-std::string datasetName(const std::string& fileName, const std::string& given) {
+// "x_h.dat" holds levels.
+std::string typeByName(const std::string& fileName) {
   const std::string suffix = pathAfterLastUnderscore(fileName);
-  if (resultTypeNamed(given)) return given;
   if (suffix == "_h") return "Water Level";
-  if (suffix == "_d" || suffix == "_y") return "Depth";
-  return given;
+  return suffix == "_d" || suffix == "_y" ? "Depth" : "";
 }
 
 class DatResults : public MeshResults {
@@ -54,7 +52,12 @@ class DatResults : public MeshResults {
     const DatFile::Step& step = steps_[next_++];
     printLine("Reading data for time ", strFromDoubleDp(codeOf(step.time), 5));
     file_.dat_read_timestep(step, result);
-    result.datasetName = datasetName(options_.input, file_.datasetName());
+    result.datasetName = file_.datasetName();
+    const bool tellsType = resultTypeNamed(result.datasetName) != nullptr;
+    const bool holdsTimes = step.time.holdsTimes();  // neither levels nor depths
+    result.typeByFile = tellsType || holdsTimes ? "" : typeByName(options_.input);
+    if (holdsTimes && (result.isOf("Water Level") || result.isOf("Depth")))
+      result.datasetName = "Time";
     result.isCellCentred = isCellCentred_;
     return true;
   }

@@ -15,6 +15,11 @@
 namespace vortan::resultcast {
 namespace {
 
+// The ground and the depth stand beside a level.
+bool showsDepth(const MESH_RESULT_TYPE& result) {
+  return strEqualNoCase(result.datasetName, "Water Level");
+}
+
 class ResultLayers : public ResultOutput {
  public:
   explicit ResultLayers(const OutputContext& context)
@@ -48,8 +53,7 @@ class ResultLayers : public ResultOutput {
     if (result.isVector)
       return vectors_.fields(options_.vectorOutput && !options_.verbose ? "Value" : name);
     constexpr GisFieldType real = GisFieldType::real;
-    if (result.isOf("Water Level"))
-      return {{"WaterLevel", real}, {"GroundLevel", real}, {"Depth", real}};
+    if (showsDepth(result)) return {{"WaterLevel", real}, {"GroundLevel", real}, {"Depth", real}};
     return {{name, real}};
   }
 
@@ -76,6 +80,7 @@ class ResultLayers : public ResultOutput {
           vectors_.write(layer, mesh_.nodes[i].point(), result.values[i], result.yValues[i]);
       return layer.close();
     }
+    const bool hasDepth = showsDepth(result);
     layer.writeAll(GisKind::point, mesh_.nodes.size(),
                    [&](std::size_t i, GIS_OBJECT_TYPE& object, GisRecord& record) {
                      if (!hasValue(i)) return false;
@@ -85,7 +90,7 @@ class ResultLayers : public ResultOutput {
                      if (hasCutOff && depth < options_.cutoffDepth) return false;
                      object.points.push_back(node.point());
                      record.add(value(number));
-                     if (isLevel) {
+                     if (hasDepth) {
                        record.add(value(node.z));
                        record.add(value(depth));
                      }
@@ -112,7 +117,7 @@ class ResultLayers : public ResultOutput {
             return true;
           }
           record.add(value(number, 10));
-          if (result.isOf("Water Level")) {
+          if (showsDepth(result)) {
             const float ground = elementValue(element, [&](std::int32_t node) {
               return mesh_.nodes[static_cast<std::size_t>(node)].z;
             });

@@ -7,7 +7,7 @@
 namespace vortan::resultcast {
 
 bool MESH_RESULT_TYPE::isOf(std::string_view type) const {
-  return strEqualNoCase(datasetName, type);
+  return strEqualNoCase(datasetName, type) || strEqualNoCase(typeByFile, type);
 }
 
 void MESH_RESULT_TYPE::setVectors(std::span<const float> pairs) {

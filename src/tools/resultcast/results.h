@@ -18,6 +18,7 @@ namespace vortan::resultcast {
 // One dataset at one time.
 struct MESH_RESULT_TYPE {
   std::string datasetName;  // "Water Level"
+  std::string typeByFile;   // "Depth", where only the end of the file's name tells it
   std::string folder;       // that holds it in an XMDF file: "Maximums"
   ResultTime time;
 

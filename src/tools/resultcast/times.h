@@ -28,6 +28,11 @@ struct ResultTime {
 
   bool isMoment() const { return kind == Kind::moment; }
   bool hasThreshold() const { return kind == Kind::exceedance || kind == Kind::duration; }
+  // The values tell when or how long something happened.
+  bool holdsTimes() const {
+    return kind == Kind::peak || kind == Kind::levelPeak || kind == Kind::velocityPeak ||
+           hasThreshold();
+  }
 };
 
 // From what stands in a file in place of a time. Moments are multiplied by `unit`.

@@ -17,7 +17,7 @@ const std::vector<float> levels{1, 1, 1, 0.005F, 1, 1, 2, 2, 2};
 class ResultcastDat : public testing::Test, protected Resultcast {};
 
 TEST_F(ResultcastDat, WritesTheWetNodesWithTheirDepth) {
-  folder.write("x_h.dat", datFile({{1, levels, {1, 0, 1}}}));
+  folder.write("x_h.dat", datFile({{1, levels, {1, 0, 1}}}, "Water Level"));
   ASSERT_EQ(run({"-mif", "-t1", "x_h.dat"}).status, 0);
   EXPECT_EQ(fieldsOf(folder.path("x_h_t1.0000.mif")),
             "WaterLevel Real,GroundLevel Real,Depth Real");
@@ -36,6 +36,30 @@ TEST_F(ResultcastDat, WritesTheWetNodesWithTheirDepth) {
   for (const char* types : {"-ptsT", "-ptsAll"}) {
     ASSERT_EQ(run({"-asc", "-grid10", types, "-out", "grid", "x_h.dat"}).status, 0);
     EXPECT_EQ(rowsOf(folder.path("grid.asc")), "0.7513 - - 2") << types;
+  }
+}
+
+TEST_F(ResultcastDat, NamesColumnsAfterTheDataset) {
+  // The cut-off leaves out node 4, but no time is too short.
+  const struct {
+    std::string file, dataset;
+    float time;
+    std::string fields;
+    std::size_t nodes;
+  } cases[] = {{"x_d.dat", "run 5", 1, "run5 Real", 8},
+               {"x_h.dat", "run 5", 1, "run5 Real", 8},
+               {"x_d.dat", "Energy", 1, "Energy Real", 9},
+               {"x.dat", "Depth", 99999, "Depth Real", 8},
+               {"x_d.dat", "run 5", 99999.1F, "run5 Real", 9},
+               {"x_h.dat", "Water Level", 99999.1F, "Time Real", 9},
+               {"x_d.dat", "Depth", 200000.1F, "Time Real", 9}};
+  for (const auto& each : cases) {
+    folder.write(each.file, datFile({{each.time, levels}}, each.dataset));
+    ASSERT_EQ(run({"-mif", "-out", "nodes", "-2dm", "x.2dm", each.file}).status, 0);
+    EXPECT_EQ(fieldsOf(folder.path("nodes.mif")), each.fields);
+    EXPECT_EQ(featuresOf(folder.path("nodes.mif")).size(), each.nodes) << each.fields;
+    ASSERT_EQ(run({"-mif", "-grid10", "-out", "cells", "-2dm", "x.2dm", each.file}).status, 0);
+    EXPECT_EQ(fieldsOf(folder.path("cells.mif")), each.fields);
   }
 }
 

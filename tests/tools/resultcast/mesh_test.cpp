@@ -61,7 +61,8 @@ TEST_F(ResultcastMesh, OfNineNodesGivesRegionsWithTheirDepth) {
                             "ND 1 0 0 4" + node + "ND 2 5 0 4" + node + "ND 3 10 0 4" + node +
                             "ND 4 10 5 4" + node + "ND 5 10 10 4" + node + "ND 6 5 10 4" + node +
                             "ND 7 0 10 4" + node + "ND 8 0 5 4" + node + "ND 9 5 5 4" + node);
-  folder.write("n_h.dat", datFile({{1, std::vector<float>(9, 3), {1, 1}}}, "", false, 9, 2));
+  folder.write("n_h.dat",
+               datFile({{1, std::vector<float>(9, 3), {1, 1}}}, "Water Level", false, 9, 2));
   ASSERT_EQ(run({"-mif", "-region", "-out", "n", "n_h.dat"}).status, 0);
   EXPECT_EQ(featuresOf(folder.path("n.mif")), (Lines{"3|4|0|POLYGON ((0 0,10 0,10 10,0 10,0 0))",
                                                      "3|4|0|POLYGON ((0 0,5 5,5 0,0 0))"}));
