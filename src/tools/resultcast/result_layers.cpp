@@ -113,7 +113,11 @@ class ResultLayers : public ResultOutput {
           const float y = result.isVector ? mean(result.yValues) : 0;
           if (std::isnan(number + y)) return false;
           if (result.isVector) {
-            record = vectors_.record(number, y);
+            record = vectors_.record(number, y);  // with -verbose more than these two
+            const float direction =
+                atan2Degrees(static_cast<double>(y), static_cast<double>(number));
+            record.set(0, value(std::sqrt(number * number + y * y), 10));
+            record.set(1, value(direction, 10));
             return true;
           }
           record.add(value(number, 10));
@@ -122,7 +126,8 @@ class ResultLayers : public ResultOutput {
               return mesh_.nodes[static_cast<std::size_t>(node)].z;
             });
             record.add(value(ground, 10));
-            record.add(value(std::max(number - ground, 0.0F), 10));
+            const float depth = number - ground;  // of nine nodes at the one in the middle
+            record.add(value(element.kind == 9 ? depth : std::max(depth, 0.0F), 10));
           }
           return true;
         });
