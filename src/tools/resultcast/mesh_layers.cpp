@@ -46,7 +46,11 @@ void write_mesh_layer(const OutputContext& context, const std::string& name) {
     const float level = elementValue(
         element, [&](std::int32_t node) { return mesh.nodes[static_cast<std::size_t>(node)].z; });
     layer.write(GisKind::region, ring,
-                {reference, {number, 6}, fixed(level, 10, 3), {element.material, 5}, "NA"});
+                {reference,
+                 {number, element.kind == 4 ? 10 : 6},
+                 fixed(level, 10, 3),
+                 {element.material, 5},
+                 "NA"});
   });
   layer.style("    Symbol (36,0,6,\"MapInfo Symbols\",256,0)");
   std::int64_t number = 0;

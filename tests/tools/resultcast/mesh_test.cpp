@@ -19,6 +19,7 @@ TEST_F(ResultcastMesh, BecomesALayerOrAGrid) {
   EXPECT_EQ(features[1], "1,2|2|0|1|NA|POLYGON ((10 0,10 10,20 10,20 0,10 0))");
   EXPECT_EQ(features[3], "ND|1|0|-1|H|POINT (0 0)");
   EXPECT_EQ(features[9], "ND|7|0|-1|T|POINT (30 0)");
+  EXPECT_TRUE(folder.read("x.2dm.mid").starts_with("\"1,1\",         1,     0.000,    1,\"NA\"\n"));
   EXPECT_EQ(outputs({"-asc", "x.2dm"}), "x.2dm_g005.asc");
   EXPECT_EQ(outputs({"-asc", "-out", "ground", "x.2dm"}), "ground.asc");
 }
