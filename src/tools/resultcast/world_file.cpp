@@ -52,9 +52,9 @@ void writeWorldFile(const std::string& tabFile) {
       third.row == 0)
     failRun(problems);
   OutputText world(pathStripExtension(tabFile) + ".wld");
-  for (const double value : {(second.x - first.x) / second.column, 0.0, 0.0,
-                             (third.y - second.y) / third.row, first.x, first.y})
-    world->writeLine(shortestText(value));
+  world->writeLine(joined(shortestText((second.x - first.x) / second.column), "\n0.0\n0.0\n",
+                          shortestText((third.y - second.y) / third.row), "\n",
+                          shortestText(first.x), "\n", shortestText(first.y)));
   world.close();
   printLine("\nCreated .wld file from .tab file");
 }

@@ -141,7 +141,7 @@ TEST_F(ResultcastProfiles, GeoReferenceAnImage) {
                "!table\n  type \"raster\"\n  (1000,2000) (0,0) Label \"Pt 1\",\n"
                "  (1800,2000) (800,0) Label \"Pt 2\",\n  (1800,1400) (800,600) Label \"Pt 3\"\n");
   ASSERT_EQ(run({"-wld", "x.tab"}).status, 0);
-  EXPECT_EQ(folder.read("x.wld"), "1\n0\n0\n-1\n1000\n2000\n");
+  EXPECT_EQ(folder.read("x.wld"), "1\n0.0\n0.0\n-1\n1000\n2000\n");
   // By points that somebody chose: their first one isn't the image's corner.
   folder.write("x.tab", "type \"raster\"\n(1,9) (1,1)\n(7,9) (7,1)\n(7,5) (7,5)\n");
   EXPECT_EQ(run({"-wld", "x.tab"}).status, 1);
