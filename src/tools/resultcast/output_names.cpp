@@ -44,15 +44,18 @@ std::string datasetSuffix(const MESH_RESULT_TYPE& result) {
   return asFileName(joined(result.folder, name, vec));
 }
 
-std::string momentText(const ResultTime& time, int decimals) {
-  return strFromRealDp(static_cast<float>(time.value), decimals);
+std::string numberText(const ResultTime& time, int decimals) {
+  return strFromRealDp(static_cast<float>(codeOf(time)), decimals);
 }
 
-// "12.5", "12"
-std::string shortMomentText(const ResultTime& time) {
-  std::string text = strFromReal(static_cast<float>(time.value));
-  if (text.ends_with('.')) text.pop_back();
-  return text;
+// "12.5", "12."
+std::string shortNumberText(const ResultTime& time) {
+  return strFromReal(static_cast<float>(codeOf(time)));
+}
+
+bool isLayerOrGrid(std::string_view name) {
+  constexpr std::string_view extensions[] = {".mif", ".mid", ".shp", ".asc"};
+  return std::ranges::find(extensions, pathExtension(name)) != std::end(extensions);
 }
 
 }  // namespace
@@ -63,15 +66,21 @@ std::string_view outputExtension(const CAST_OPTIONS& options) {
   return options.mifOutput ? ".mif" : options.shpOutput ? ".shp" : ".asc";
 }
 
-std::string meshOutputName(const CAST_OPTIONS& options) {
+std::string typedOutputName(const CAST_OPTIONS& options) {
+  const std::string& name = options.outputName;
   const std::string_view extension = outputExtension(options);
-  if (!options.outputName.empty()) return withExtension(options.outputName, extension);
+  const bool givesWay = options.readsXmdf() && !options.txtOutput && isLayerOrGrid(name);
+  return givesWay ? joined(pathStripExtension(name), extension) : withExtension(name, extension);
+}
+
+std::string meshOutputName(const CAST_OPTIONS& options) {
+  if (!options.outputName.empty()) return typedOutputName(options);
   return joined(pathStripExtension(options.input), ".2dm",
-                options.ascOutput ? gridSizeSuffix(options) : "", extension);
+                options.ascOutput ? gridSizeSuffix(options) : "", outputExtension(options));
 }
 
 std::string tableName(const CAST_OPTIONS& options) {
-  if (!options.outputName.empty()) return withExtension(options.outputName, ".txt");
+  if (!options.outputName.empty()) return typedOutputName(options);
   const bool hasType = options.readsXmdf() && !options.dataType.empty();
   return joined(pathStripExtension(options.input), hasType ? "_" : "",
                 hasType ? options.dataType : "", ".txt");
@@ -87,20 +96,19 @@ OutputNames::OutputNames(const CAST_OPTIONS& options, const ResultSeries& series
       hasSeveralTables_(series.quantities > 1) {
   if (outputExtension(options).empty())
     for (const ResultTime& time : series.times)
-      if (time.isMoment()) ++timesLike_[shortMomentText(time)];
+      if (kindText(time).empty()) ++timesLike_[shortNumberText(time)];
 
   const std::string& name = options.outputName;
   if (name.empty() || (options.txtOutput && !hasSeveralTables_)) return;
-  isWhole_ = series.datasets == 1 && series.times.size() == 1 && !options.allTimes;
+  const bool isOne = series.datasets == 1 && series.times.size() == 1;
+  isWhole_ = isOne && (!options.allTimes || (options.readsXmdf() && !series.times[0].isMoment()));
   if (isWhole_) return;
   printLine(
       options.allTimes
           ? "\nWARNING - Output filename specified with -tAll, adding output time to filename."
           : "\nWARNING - Output filename specified for several outputs, adding to it what they "
             "hold.");
-  constexpr std::string_view extensions[] = {".mif", ".mid", ".shp", ".asc", ".txt"};
-  const bool hasExtension =
-      std::ranges::find(extensions, pathExtension(name)) != std::end(extensions);
+  const bool hasExtension = isLayerOrGrid(name) || pathExtension(name) == ".txt";
   base_ = hasExtension ? pathStripExtension(name) : name;
 }
 
@@ -109,7 +117,7 @@ void OutputNames::give(MESH_RESULT_TYPE& result) const {
     result.name =
         hasSeveralTables_ ? joined(base_, datasetSuffix(result), ".txt") : tableName(options_);
   } else if (isWhole_) {
-    result.name = withExtension(options_.outputName, outputExtension(options_));
+    result.name = typedOutputName(options_);
   } else if (options_.readsXmdf()) {
     result.name = xmdf_output_name(result);
   } else if (outputExtension(options_).empty()) {
@@ -123,29 +131,42 @@ void OutputNames::give(MESH_RESULT_TYPE& result) const {
 // After a .dat file: "x_h_t1.5000_Vx_g005.asc". Thresholds begin a name of their own.
 std::string OutputNames::build_output_name(const MESH_RESULT_TYPE& result) const {
   const ResultTime& time = result.time;
+  const std::string kind = kindText(time);
   return joined(time.hasThreshold() ? pathBeforeLastUnderscore(options_.input) : base_,
-                time.isMoment() ? "_t" + momentText(time, timeDecimals(options_)) : kindText(time),
+                kind.empty() ? "_t" + timeText(time) : kind,
                 result.isVector ? vectorSuffix(options_) : "", gridSizeSuffix(options_),
                 outputExtension(options_));
 }
 
-// The grid's cells stand before the time: "x_h_g005_t1.5000_Vx.asc".
+// With -dttol every storm's result at a whole hour has the same name, "_t2.", however far its own
+// time is off.
+std::string OutputNames::timeText(const ResultTime& time) const {
+  const auto& asked = options_.outputTime;
+  const bool isWhole = options_.timeTolerance && asked && *asked == std::round(*asked);
+  return isWhole ? strFromDoubleDp(*asked, 0) : numberText(time, timeDecimals(options_));
+}
+
+// The grid's cells stand before the time: "x_h_g005_t1.5000_Vx.asc". Of a profile a whole hour has
+// no decimals: "x_h_t1".
 std::string OutputNames::xmdf_output_name(const MESH_RESULT_TYPE& result) const {
-  const std::string when = result.time.isMoment()  ? "_t" + momentText(result.time, 4)
-                           : result.folder.empty() ? ""
-                                                   : "_" + strLeft(result.folder, 3);
+  const std::string_view extension = outputExtension(options_);
+  std::string when;
+  if (result.time.isMoment()) {
+    when = "_t" + numberText(result.time, 4);
+    if (extension.empty() && when.ends_with(".0000")) when.resize(when.size() - 5);
+  } else if (!result.folder.empty()) {
+    when = "_" + strLeft(pathFileName(result.folder), 3);
+  }
   return joined(base_, datasetSuffix(result), gridSizeSuffix(options_), when,
-                result.isVector ? vectorSuffix(options_) : "", outputExtension(options_));
+                result.isVector ? vectorSuffix(options_) : "", extension);
 }
 
 // Where two times would read the same, they are written with all their decimals.
 std::string OutputNames::timeLabel(const ResultTime& time) const {
-  if (!time.isMoment()) {
-    const std::string text = kindText(time);
-    return text.substr(text.starts_with('_') ? 1 : 0);
-  }
-  const std::string text = shortMomentText(time);
-  return timesLike_.at(text) > 1 ? momentText(time, timeDecimals(options_)) : text;
+  const std::string kind = kindText(time);
+  if (!kind.empty()) return kind.substr(kind.starts_with('_') ? 1 : 0);
+  const std::string text = shortNumberText(time);
+  return timesLike_.at(text) > 1 ? numberText(time, timeDecimals(options_)) : text;
 }
 
 ProfileNames profileNames(const CAST_OPTIONS& options, const MESH_RESULT_TYPE& result) {

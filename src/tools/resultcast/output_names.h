@@ -12,6 +12,9 @@ namespace vortan::resultcast {
 
 std::string_view outputExtension(const CAST_OPTIONS& options);  // "" for profiles
 
+// What stands behind -out, with the format's extension. After an XMDF file that of another format
+// gives way to it.
+std::string typedOutputName(const CAST_OPTIONS& options);
 // Of the mesh itself: "x.2dm_g005.asc".
 std::string meshOutputName(const CAST_OPTIONS& options);
 // Of the table when there is one only: "x_h.txt".
@@ -28,7 +31,8 @@ class OutputNames {
  private:
   std::string build_output_name(const MESH_RESULT_TYPE& result) const;
   std::string xmdf_output_name(const MESH_RESULT_TYPE& result) const;
-  std::string timeLabel(const ResultTime& time) const;
+  std::string timeText(const ResultTime& time) const;   // after a .dat file
+  std::string timeLabel(const ResultTime& time) const;  // of a profile
 
   const CAST_OPTIONS& options_;
   std::string base_;                      // what they begin with: the input's name, or that of -out

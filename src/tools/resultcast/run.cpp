@@ -195,8 +195,7 @@ void run(const Arguments& arguments) {
   checkGrid(options);
   findInputs(options);
   settleTextType(options);
-  if (!options.outputName.empty())
-    noteTypedOutput(withExtension(options.outputName, outputExtension(options)));
+  if (!options.outputName.empty()) noteTypedOutput(typedOutputName(options));
   setProjection(options);
   MESH_2DM_TYPE mesh = mesh_2dm_read(options.meshFile, options.removedMeshParts);
   settleGridSize(options, mesh);

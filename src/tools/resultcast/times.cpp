@@ -20,7 +20,7 @@ struct Code {
 };
 constexpr Code codes[] = {{maximum, 99999, "Max"},
                           {minimum, -99999, "Min"},
-                          {peak, 99999.1, "_tmax"},
+                          {peak, 99999.1, ""},
                           {levelPeak, 900001, "_time_hMax"},
                           {velocityPeak, 900002, "_time_VMax"},
                           {maximumValue, 111111, "_MaxValue"},

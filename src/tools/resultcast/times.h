@@ -39,7 +39,8 @@ struct ResultTime {
 ResultTime timeFromCode(float code, double unit = 1);
 // The other way round. A moment is its own code.
 double codeOf(const ResultTime& time);
-// As it stands in names of files: "Max", "_tmax", "durn_above_0.10"; "" for a moment.
+// As it stands in names of files: "Max", "durn_above_0.10"; "" for a moment and for the time of the
+// peak, which are named by their number.
 std::string kindText(const ResultTime& time);
 
 // How many of the units that the user types and sees are one of the file's: with -sec these are

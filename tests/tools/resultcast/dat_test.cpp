@@ -94,6 +94,9 @@ TEST_F(ResultcastDat, DrawsVectorsAsArrowsAndSymbols) {
   for (const auto& each : cases) {
     ASSERT_EQ(run({"-mif", "-grid10", each.option, "-out", "grid", "x_V.dat"}).status, 0);
     EXPECT_EQ(fieldsOf(folder.path("grid.mif")), each.fields);
+    EXPECT_EQ(
+        folder.read("grid.mif").find("Pen (1,2,0)\n    Brush (2,0,16777215)") != std::string::npos,
+        std::string(each.option) == "-arrow");
   }
 }
 
@@ -118,9 +121,6 @@ TEST_F(ResultcastDat, NamesOutputs) {
   const struct {
     std::vector<std::string> options;
     std::string files;
-    EXPECT_EQ(
-        folder.read("grid.mif").find("Pen (1,2,0)\n    Brush (2,0,16777215)") != std::string::npos,
-        std::string(each.option) == "-arrow");
   } cases[] = {
       {{"-asc", "-grid5", "-t1"}, "x_h_t1.0000_g005.asc"},
       {{"-asc", "-grid2.5", "-t1"}, "x_h_t1.0000_g002.50.asc"},
@@ -131,11 +131,11 @@ TEST_F(ResultcastDat, NamesOutputs) {
       {{"-asc", "-t1", "-out", "maps/flood.asc"}, "maps/flood.asc"},
       {{"-mif", "-t1", "-out", "flood.shp"}, "flood.shp.mid flood.shp.mif"},
       {{"-asc", "-grid10", "-out", "maps/flood"},
-       "maps/flood_t1.0000_g010.asc maps/flood_t2.5000_g010.asc maps/flood_tmax_g010.asc "
-       "xtime_exceed_0.30_g010.asc"},
+       "maps/flood_t1.0000_g010.asc maps/flood_t2.5000_g010.asc "
+       "maps/flood_t99999.1016_g010.asc xtime_exceed_0.30_g010.asc"},
       {{"-asc", "-grid10", "-sgs", "-sec", "-t3600"}, "x_h_t3600.0000.asc"},
-      {{"-asc", "-grid10", "-sgs", "-sec", "-tmax"}, "x_h_tmax.asc"},
-      {{"-asc", "-grid10", "-sgs", "-dttol0.6", "-t2"}, "x_h_t2.5000.asc"},
+      {{"-asc", "-grid10", "-sgs", "-sec", "-tmax"}, "x_h_t99999.1016.asc"},
+      {{"-asc", "-grid10", "-dttol0.6", "-t2"}, "x_h_t2._g010.asc"},
       {{"-asc", "-grid10", "-sgs", "-dttol2", "-t2.4"}, "x_h_t2.5000.asc"},  // 1 is in reach, too
       {{"-txt"}, "x_h.txt"},
   };
@@ -163,10 +163,11 @@ TEST_F(ResultcastDat, NamesWhatIsNotOfOneMoment) {
     float code;
     std::string grid, gauges;
   } cases[] = {
-      {1, "x_h_t1.0000", "g_x_h_1"},
+      {1, "x_h_t1.0000", "g_x_h_1."},
+      {1.5, "x_h_t1.5000", "g_x_h_1.5"},
       {99999, "x_hMax", "g_x_h_Max"},
       {-99999, "x_hMin", "g_x_h_Min"},
-      {99999.1F, "x_h_tmax", "g_x_h_tmax"},
+      {99999.1F, "x_h_t99999.1016", "g_x_h_99999."},
       {900001, "x_h_time_hMax", "g_x_h_time_hMax"},
       {100000.125F, "xtime_exceed_0.125", "g_x_h_time_exceed_0.125"},
       {200000.1F, "xdurn_above_0.10", "g_x_h_durn_above_0.10"},
@@ -189,11 +190,11 @@ TEST_F(ResultcastDat, TakesNanForNoValue) {
   EXPECT_EQ(folder.read("x_d.txt"), "0.00\n         1,\n         2,\n         3,      2.00\n");
   writeMapInfoLayer(folder, "g", {"Level Float"}, {{"Point 9 9", "1"}, {"Point 32 2", "1"}});
   ASSERT_EQ(run({"-cp", "g.mif", "x_d.dat"}).status, 0);
-  EXPECT_EQ(featuresOf(folder.path("g_x_d_0.mif")),
-            (Lines{"1|-99999|99999|POINT (9 9)", "1|2|1|POINT (32 2)"}));
+  EXPECT_EQ(featuresOf(folder.path("g_x_d_0..mif")),
+            (Lines{"1|-99999|-100000|POINT (9 9)", "1|2|1|POINT (32 2)"}));
   writeMapInfoLayer(folder, "l", {"Name Char(9)"}, {{"Line 9 9 32 2", "\"a\""}});
   ASSERT_EQ(run({"-lp", "l.mif", "x_d.dat"}).status, 0);
-  EXPECT_NE(folder.read("l_x_d_0_a.csv").find("\n          0.000,0.000,,,,,,,,,,\n"),
+  EXPECT_NE(folder.read("l_x_d_0._a.csv").find("\n          0.000,0.000,,,,,,,,,,\n"),
             std::string::npos);
 
   std::vector<float> flow(2 * meshNodes, 1);

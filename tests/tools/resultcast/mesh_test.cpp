@@ -67,10 +67,10 @@ TEST_F(ResultcastMesh, OfNineNodesGivesRegionsWithTheirDepth) {
   ASSERT_EQ(run({"-mif", "-region", "-out", "n", "n_h.dat"}).status, 0);
   EXPECT_EQ(featuresOf(folder.path("n.mif")), (Lines{"3|4|-1|POLYGON ((0 0,10 0,10 10,0 10,0 0))",
                                                      "3|4|0|POLYGON ((0 0,5 5,5 0,0 0))"}));
-}
   folder.write("n_V.dat", datFile({{1, std::vector<float>(18, 1), {1, 0}}}, "Flow", true, 9, 2));
   ASSERT_EQ(run({"-mif", "-region", "-out", "n", "n_V.dat"}).status, 0);
   EXPECT_EQ(folder.read("n.mid"), "     1.414,    45.000\n");
+}
 
 TEST_F(ResultcastMesh, IsRefusedWhenItIsDamaged) {
   const std::string good = "MESH2D\nND 1 0 0 1\nND 2 10 0 2\nND 3 10 10 3\n";

@@ -60,10 +60,16 @@ TEST_F(ResultcastXmdf, ConvertsTheDatasetsAskedFor) {
     options.insert(options.end(), {"-asc", "-grid10", "-sgs", "x.xmdf"});
     EXPECT_EQ(outputs(options), grids) << options[0];
   }
-  EXPECT_EQ(outputs({"-asc", "-grid10", "-out", "maps/a.asc", "-typeh", "-max", "x.xmdf"}),
-            "maps/a.asc");
+  for (const char* name : {"maps/a", "maps/a.asc", "maps/a.MIF"})
+    for (const char* time : {"-max", "-tAll"})
+      EXPECT_EQ(outputs({"-asc", "-grid10", "-out", name, "-pathMaximums", time, "x.xmdf"}),
+                "maps/a.asc");
   EXPECT_EQ(outputs({"-asc", "-grid10", "-out", "maps/a.asc", "-typeh", "-tAll", "x.xmdf"}),
             "maps/a_h_g010_Max.asc maps/a_h_g010_t0.0000.asc maps/a_h_g010_t1.5000.asc");
+  writeMapInfoLayer(folder, "g", {"Level Float"}, {{"Point 5 5", "1"}});
+  EXPECT_EQ(outputs({"-cp", "g.mif", "-typeh", "-tAll", "x.xmdf"}),
+            "g_x_h_Max.mid g_x_h_Max.mif g_x_h_t0.mid g_x_h_t0.mif g_x_h_t1.5000.mid "
+            "g_x_h_t1.5000.mif");
 }
 
 TEST_F(ResultcastXmdf, ReadsValuesAndFlags) {
@@ -81,6 +87,7 @@ TEST_F(ResultcastXmdf, ReadsValuesAndFlags) {
 TEST_F(ResultcastXmdf, KnowsWhatTimesAre) {
   using Groups = std::vector<std::pair<std::string, std::vector<double>>>;
   const Groups depths{{"run/Temporal/Depth", {0, 60}}}, single{{"run/Temporal/Depth", {5}}};
+  const Groups deeper{{"run/2D/Maximums/Depth", {99999}}};
   const Groups speeds{{"run/Maximums/Velocity", {99999}},
                       {"run/Temporal/Velocity", {0, 1}},
                       {"run/Temporal/Vector Velocity", {0, 1}}};
@@ -102,6 +109,8 @@ TEST_F(ResultcastXmdf, KnowsWhatTimesAre) {
       // Vectors go before scalars, but only where there are some.
       {speeds, "Hours", {"-asc", "-typev", "-max"}, "s_v_Max.asc"},
       {speeds, "Hours", {"-asc", "-typev", "-t1"}, "s_vvec_t1.0000.asc"},
+      {deeper, "Hours", {"-asc", "-path2D"}, "s_d_Max.asc"},
+      {single, "Hours", {"-asc", "-typed", "-tAll", "-out", "a"}, "a_d_g010_t5.0000.asc"},
       {depths, "Hours", {"-txt", "-typed", "-t0"}, "s_d.txt"},
   };
   for (auto [groups, units, options, files] : cases) {
