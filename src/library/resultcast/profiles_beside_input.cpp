@@ -35,6 +35,7 @@ void calibration_and_long_profiles_mif(const OutputContext& context, const MESH_
   if (strLooksNumeric(column)) column.insert(0, "_");
   const std::string spacing = strFromInt(std::lround(options.lpMarkerSpacing));
   ProfileForm form;
+  form.resultName = pathFileName(result.name);
   form.calibrationLayer = points.beside(suffix + "_cp").text();
   form.resultColumn = column;
   form.differenceColumn = "Diff_" + column;

@@ -146,19 +146,13 @@ std::string OutputNames::timeText(const ResultTime& time) const {
   return isWhole ? strFromDoubleDp(*asked, 0) : numberText(time, timeDecimals(options_));
 }
 
-// The grid's cells stand before the time: "x_h_g005_t1.5000_Vx.asc". Of a profile a whole hour has
-// no decimals: "x_h_t1".
+// The grid's cells stand before the time: "x_h_g005_t1.5000_Vx.asc".
 std::string OutputNames::xmdf_output_name(const MESH_RESULT_TYPE& result) const {
-  const std::string_view extension = outputExtension(options_);
-  std::string when;
-  if (result.time.isMoment()) {
-    when = "_t" + numberText(result.time, 4);
-    if (extension.empty() && when.ends_with(".0000")) when.resize(when.size() - 5);
-  } else if (!result.folder.empty()) {
-    when = "_" + strLeft(pathFileName(result.folder), 3);
-  }
+  const std::string when = result.time.isMoment()  ? "_t" + numberText(result.time, 4)
+                           : result.folder.empty() ? ""
+                                                   : "_" + strLeft(pathFileName(result.folder), 3);
   return joined(base_, datasetSuffix(result), gridSizeSuffix(options_), when,
-                result.isVector ? vectorSuffix(options_) : "", extension);
+                result.isVector ? vectorSuffix(options_) : "", outputExtension(options_));
 }
 
 // Where two times would read the same, they are written with all their decimals.
@@ -170,16 +164,20 @@ std::string OutputNames::timeLabel(const ResultTime& time) const {
 }
 
 ProfileNames profileNames(const CAST_OPTIONS& options, const MESH_RESULT_TYPE& result) {
+  std::string name(pathFileName(result.name));
+  const std::string column = strToIdentifier(name);
+  // Only columns keep the decimals of a whole hour in an XMDF file: "x_h_t1.0000".
+  if (options.readsXmdf() && name.ends_with(".0000")) name.resize(name.size() - 5);
   // "lines_x_h_Max": the input, the result and its time.
   const std::string ending =
-      joined("_", pathFileName(result.name), result.timeLabel.empty() ? "" : "_", result.timeLabel);
+      joined("_", name, result.timeLabel.empty() ? "" : "_", result.timeLabel);
   const auto layerOf = [&](const DataName& input) {
     DataName layer = input.beside(ending);
     layer.stem = pathFileName(layer.stem);
     return layer.text();
   };
-  const std::string column = strToIdentifier(pathFileName(result.name));
-  return {.calibrationLayer = layerOf(options.calibrationFile),
+  return {.resultName = name,
+          .calibrationLayer = layerOf(options.calibrationFile),
           .resultColumn = strLeft(column, 32),
           .differenceColumn = strLeft("diff_" + column, 32),
           .markerLayer = layerOf(options.longProfileFile),

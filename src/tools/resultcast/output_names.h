@@ -43,6 +43,7 @@ class OutputNames {
 
 // Of the outputs of -cp and -lp.
 struct ProfileNames {
+  std::string resultName;  // in the headings of tables: "x_h"
   std::string calibrationLayer;
   std::string resultColumn, differenceColumn;  // its columns behind those of the input
   std::string markerLayer;                     // chainages along the lines

@@ -184,7 +184,7 @@ class Profiles : public ResultOutput {
       std::vector<ProfilePoint> profile;
       for (std::size_t i = 0; i < line.points.size(); ++i)
         profile.push_back(profilePoint(line.first + i, values, result, form));
-      writeTable(form, pathFileName(result.name), line, profile, matchesOf(line, profile));
+      writeTable(form, line, profile, matchesOf(line, profile));
     }
     markers.close();
   }
@@ -280,9 +280,10 @@ class Profiles : public ResultOutput {
     return matches;
   }
 
-  static void writeTable(const ProfileForm& form, std::string_view resultName,
-                         const ProfileLine& line, const std::vector<ProfilePoint>& profile,
+  static void writeTable(const ProfileForm& form, const ProfileLine& line,
+                         const std::vector<ProfilePoint>& profile,
                          const std::vector<Match>& matches) {
+    const std::string& resultName = form.resultName;
     const std::string heading =
         joined(R"("Distance","2D Bed","1D LB","1D Bed","1D RB","Invert","Obvert" ,"2D_)",
                resultName, R"(","1D_)", resultName, R"(","Max_)", resultName,

@@ -70,6 +70,9 @@ TEST_F(ResultcastXmdf, ConvertsTheDatasetsAskedFor) {
   EXPECT_EQ(outputs({"-cp", "g.mif", "-typeh", "-tAll", "x.xmdf"}),
             "g_x_h_Max.mid g_x_h_Max.mif g_x_h_t0.mid g_x_h_t0.mif g_x_h_t1.5000.mid "
             "g_x_h_t1.5000.mif");
+  ASSERT_EQ(run({"-cp", "g.mif", "-typeh", "-t0", "x.xmdf"}).status, 0);
+  EXPECT_EQ(fieldsOf(folder.path("g_x_h_t0.mif")),
+            "Level Real,x_h_t00000 Real,diff_x_h_t00000 Real");
 }
 
 TEST_F(ResultcastXmdf, ReadsValuesAndFlags) {
