@@ -19,9 +19,8 @@ const SWMM_XSECTION_TYPE& xsectionOf(const SwmmModel& model, const SwmmLink& lin
 }
 
 // The model takes that of a junction from its node, but others have none.
-float invertAtEnd(const SwmmModel& model, std::string_view node) {
-  const float* const invert = model.otherInverts.find(node);
-  return invert ? *invert : noInvert;
+float invertAtEnd(const SwmmModel& model, std::string_view node, std::optional<float> offset) {
+  return model.junctions.find(node) ? noInvert : model.levelAt(node, offset).value_or(noInvert);
 }
 
 float crestLevel(const SwmmModel& model, const SwmmLink& link, std::optional<float> offset,
@@ -79,8 +78,8 @@ NetworkAttributes convertConduits(Conversion& conversion, const SWMM_CONDUIT_TYP
   // The tables of open channels have their own.
   channel.n_or_n_F = !isChannel ? usualRoughness : isOpen ? 0 : conduit.roughness;
   channel.Number_of = isChannel && shape.form != SectionForm::open ? section.barrels : 1;
-  channel.US_Invert = invertAtEnd(model, conduit.node1);
-  channel.DS_Invert = invertAtEnd(model, conduit.node2);
+  channel.US_Invert = invertAtEnd(model, conduit.node1, conduit.inOffset);
+  channel.DS_Invert = invertAtEnd(model, conduit.node2, conduit.outOffset);
   channel.Comment = conduit.name;
   return channel;
 }

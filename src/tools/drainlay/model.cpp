@@ -235,9 +235,12 @@ SwmmModel::SwmmModel(const SwmmFile& file) {
   findTransects(*this);
   for (const SWMM_XSECTION_TYPE& section : xsections)
     if (!hasSize(section)) withoutSize.push_back(section.link);
+  const auto isAboveJunction = [&](std::string_view node, std::optional<float> offset) {
+    return junctions.find(node) && levelAt(node, offset) > invertOf(node);
+  };
   for (const SWMM_CONDUIT_TYPE& conduit : conduits) {
-    if (levelAt(conduit.node1, conduit.inOffset) > invertOf(conduit.node1) ||
-        levelAt(conduit.node2, conduit.outOffset) > invertOf(conduit.node2))
+    if (isAboveJunction(conduit.node1, conduit.inOffset) ||
+        isAboveJunction(conduit.node2, conduit.outOffset))
       withOffsets.push_back(conduit.name);
     const SWMM_LOSS_TYPE* const loss = losses.find(conduit.name);
     conduitsWithLosses += loss && loss->hasCoefficient;

@@ -104,13 +104,18 @@ TEST_F(DrainlayLinks, OffsetsCanBeElevations) {
 }
 
 TEST_F(DrainlayLinks, ConduitsBringTheLevelsOfNodesThatArentJunctions) {
-  const ProgramResult result = convert(
-      "[OUTFALLS]\nSea -1.5 FREE NO\n[STORAGE]\nPond 5 3 0 FUNCTIONAL 1000 0 0\n"
-      "[COORDINATES]\nSea 9 9\nPond 0 9\n[CONDUITS]\nC1 B Sea 9 0.013 0 1\nC2 Pond A 9 0.013\n"
-      "[XSECTIONS]\nC1 CIRCULAR 1\nC2 CIRCULAR 1\n");
-  ASSERT_EQ(result.status, 0) << result.output;
-  EXPECT_TRUE(links()[0].starts_with("C1|C|F|T|9|0.013|-99999|-1.5|")) << links()[0];
-  EXPECT_TRUE(links()[1].starts_with("C2|C|F|T|9|0.013|5|-99999|")) << links()[1];
+  const std::pair<std::string, std::string> cases[] = {{"DEPTH", "-0.5"}, {"ELEVATION", "1"}};
+  for (const auto& [offsets, outlet] : cases) {
+    const ProgramResult result = convert(
+        "[OPTIONS]\nLINK_OFFSETS " + offsets +
+        "\n[OUTFALLS]\nSea -1.5 FREE NO\n[STORAGE]\nPond 5 3 0 FUNCTIONAL 1000 0 0\n"
+        "[COORDINATES]\nSea 9 9\nPond 0 9\n[CONDUITS]\nC1 B Sea 9 0.013 0 1\nC2 Pond A 9 0.013\n"
+        "[XSECTIONS]\nC1 CIRCULAR 1\nC2 CIRCULAR 1\n");
+    ASSERT_EQ(result.status, 0) << result.output;
+    EXPECT_TRUE(links()[0].starts_with("C1|C|F|T|9|0.013|-99999|" + outlet + "|")) << links()[0];
+    EXPECT_TRUE(links()[1].starts_with("C2|C|F|T|9|0.013|5|-99999|")) << links()[1];
+    EXPECT_FALSE(result.printed("CHECK - Offsets")) << result.output;
+  }
 }
 
 TEST_F(DrainlayLinks, FollowTheirVertices) {
