@@ -28,8 +28,9 @@ void takeCoordSysFrom(const std::string& file) {
   takeCoordSys(withBoundsOf(nonEarthCoordSys, line));
 }
 
-void takeWkt(const std::string& file) {
+void takeWkt(const std::string& file, MissingTemplate missing) {
   const std::string text = readPrjFile(file);
+  if (text.empty() && missing == MissingTemplate::isFine) return;
   if (text.empty())
     failRun(joined("ERROR - Projection line could not be found in \"GIS Projection\" .prj file.",
                    file));
@@ -46,6 +47,7 @@ std::string findProjectionTemplate(std::string_view input, GisFormat format) {
 }
 
 void reportMissingTemplate(GisFormat format, MissingTemplate missing) {
+  if (missing == MissingTemplate::isFine) return;
   const std::string text = joined(" - A Header", extensionOf(format), " or Projection",
                                   extensionOf(format), " file does not exist in folder.");
   if (missing == MissingTemplate::endsTheRun) failRun("ERROR" + text);
@@ -58,7 +60,7 @@ void reportMissingTemplate(GisFormat format, MissingTemplate missing) {
 void takeProjectionFrom(const std::string& file, GisFormat format) {
   printLine("\nUsing ", file, " for setting projection.");
   if (format == GisFormat::mif) return takeCoordSysFrom(file);
-  takeWkt(file);
+  takeWkt(file, MissingTemplate::endsTheRun);
   if (!describesProjection(gisSettings().output.wkt))
     failRun(joined("ERROR - Unable to find PROJCS line in ", file));
 }
@@ -68,7 +70,7 @@ void takeProjectionBeside(std::string_view input, GisFormat format, MissingTempl
   if (file.empty()) return reportMissingTemplate(format, missing);
   if (format == GisFormat::mif) return takeProjectionFrom(file, format);
   printLine("GIS Projection being extracted from ", file);
-  takeWkt(file);
+  takeWkt(file, missing);
 }
 
 void takeProjectionOf(int gisID, const GisProjection& projection) {

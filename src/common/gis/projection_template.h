@@ -10,10 +10,10 @@
 
 namespace vortan {
 
-enum class MissingTemplate { endsTheRun, isAWarning };
+enum class MissingTemplate { endsTheRun, isAWarning, isFine };
 
 // Looks for the template that layers of this format need, MIF or shapefile, in the input's folder,
-// and tells about it.
+// and tells about it. An empty .prj file is a missing one only where that is fine.
 void takeProjectionBeside(std::string_view input, GisFormat format, MissingTemplate missing);
 
 // The steps, for a program that may be given another file. "" when there is none.

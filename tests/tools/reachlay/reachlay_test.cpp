@@ -122,6 +122,14 @@ TEST(Reachlay, WritesLayersAndTablesBesideTheInput) {
   EXPECT_EQ(folder.read("a.b/my.river_cut_line_L.prj"), "LOCAL_CS[\"grid\"]\n");
 }
 
+TEST(Reachlay, NeedsNoProjectionUnlessAFormatIsAskedFor) {
+  TemporaryFolder folder;
+  folder.write("a.sdf", river);
+  folder.write("Header.prj", "");
+  EXPECT_EQ(runIn(folder, "reachlay", {"a.sdf"}).status, 0);
+  EXPECT_EQ(runIn(folder, "reachlay", {"-shp", "a.sdf"}).status, 1);
+}
+
 TEST(Reachlay, NamesItsLayersAfterTheProject) {
   TemporaryFolder folder;
   folder.write("v1.2.RasExport.sdf", river);
