@@ -108,6 +108,7 @@ struct GisField {
   // enough.
   int neededWidth = 0;
   int neededDecimals = 0;
+  bool isQuoted = true;  // a text in a .mid file: else only where it has to be
 };
 
 // A projection as each format writes it. A layer fills the text of its own format; what another

@@ -231,7 +231,9 @@ class MifOutput : public LayerOutput {
   static void appendValue(const GisField& field, const GisValue& value, MifBlock& block) {
     if (value.isNone()) return;
     const std::string_view text = storedText(field.type, value, block.buffer);
-    if (field.type == GisFieldType::character || field.type == GisFieldType::logical)
+    if (!field.isQuoted && !text.empty())
+      block.mid += asField(text);
+    else if (field.type == GisFieldType::character || field.type == GisFieldType::logical)
       appendQuoted(block.mid, text);
     else if (text.empty())
       gisReportLostText(field.name, value.text(block.buffer));

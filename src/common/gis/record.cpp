@@ -31,7 +31,7 @@ void appendQuoted(std::string& line, std::string_view text) {
 }
 
 std::string asField(std::string_view text) {
-  if (text.find_first_of(",\"") == std::string_view::npos) return std::string(text);
+  if (text.find_first_of(",\"\r\n") == std::string_view::npos) return std::string(text);
   std::string quoted;
   appendQuoted(quoted, text);
   return quoted;

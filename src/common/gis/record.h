@@ -12,7 +12,7 @@
 namespace vortan {
 
 void appendQuoted(std::string& line, std::string_view text);
-// The text as it is, or in quotes where a comma or a quote in it would break its line.
+// The text as it is, or in quotes where a comma, a quote or a line end in it would break its line.
 std::string asField(std::string_view text);
 
 // The line of a table: every text in quotes, numbers as wide as they want to be.

@@ -77,7 +77,7 @@ std::vector<GisField> networkFields(const NetworkLayout& layout) {
                                   {"Width_Cont", real},
                                   {"Entry_Loss", real},
                                   {"Exit_Loss", real}};
-  if (layout.hasComment) fields.push_back({"Comment", character, 100});
+  if (layout.hasComment) fields.push_back({.name = "Comment", .width = 100, .isQuoted = false});
   return fields;
 }
 

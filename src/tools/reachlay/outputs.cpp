@@ -51,7 +51,8 @@ Layers openLayers(const std::string& input, std::string_view extension) {
           SectionLayer(name("1d_xs_", "_surf_line"), {.hasComments = true}),
           {name("", "_cut_line"), "L", fieldsOfSection()},
           {name("", "_levee_pts"), "P",
-           fieldsOfSection({{"Elevation", real}, {"Levee_ID", character, 100}})}};
+           fieldsOfSection(
+               {{"Elevation", real}, {.name = "Levee_ID", .width = 100, .isQuoted = false}})}};
 }
 
 // The result is the table's name in the layer of the surface lines.

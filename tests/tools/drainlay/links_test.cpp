@@ -197,6 +197,7 @@ TEST_F(DrainlayLinks, HaveShortNamesOfTheirOwn) {
   ASSERT_EQ(result.status, 0) << result.output;
   EXPECT_TRUE(links()[0].starts_with("Harbour Stre|C|"));
   EXPECT_TRUE(links()[0].ends_with("|Harbour Street, east" + line));
+  EXPECT_TRUE(folder.read("1d_nwk_net.inp.mid").ends_with(",Harbour_Street\n")) << "without quotes";
   EXPECT_EQ(featuresOf(folder.path("1d_nwk_net.inp_junctions.mif")),
             (Lines{"A|Node|F|T|0|0|-99999|10|0|0|||0|0|0|1|0|0|0|0|A|POINT (0 0)",
                    "B|Node|F|T|0|0|-99999|8|0|0|||0|0|0|1|0|0|0|0|B|POINT (100 0)",

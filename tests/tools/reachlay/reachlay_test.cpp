@@ -183,11 +183,14 @@ TEST(Reachlay, TakesPositionsBesideAPointForThePoint) {
                "# RAS\n" + header +
                    "1\nNVALUES:\n0,0.1\n0.6667,0.2\nLEVEE POSITIONS:\n ,0.16673,8\nR,0.83328,8\n"
                    "SURFACE LINE:\n0,0,3\n10,0,8\n20,0,2\n30,0,1\n40,0,2\n50,0,8\n60,0,3\nEND:\n");
-  ASSERT_EQ(runIn(folder, "reachlay", {"a.sdf"}).status, 0);
+  folder.write("Header.mif", "CoordSys Earth Projection 1, 104\n");
+  ASSERT_EQ(runIn(folder, "reachlay", {"-mif", "a.sdf"}).status, 0);
   EXPECT_EQ(folder.read("C_R_1.csv"),
             "\"X\",\"Z\",\"N\"\n    10.000,  8.0000, 0.1000\n    20.000,  2.0000, 0.1000\n"
             "    30.000,  1.0000, 0.1000\n    40.000,  2.0000, 0.2000\n"
             "    50.000,  8.0000, 0.2000\n");
+  EXPECT_EQ(folder.read("a_levee_pts.mid"),
+            "\"C\",\"R\",\"1\",     8.000,\"\"\n\"C\",\"R\",\"1\",     8.000,R\n");
 }
 
 TEST(Reachlay, ReadsNamesOfWindows) {
