@@ -74,7 +74,8 @@ std::string writeTable(SectionTables& tables, const std::string& folder, const P
   return table.source;
 }
 
-void writeSection(Layers& layers, const Profile& profile, const std::string& source) {
+void writeSection(Layers& layers, SectionTables& tables, const std::string& folder,
+                  const Profile& profile) {
   const SDF_SECTION& section = *profile.section;
   std::vector<Point> line;
   for (const ProfilePoint& point : profile.points) {
@@ -84,12 +85,15 @@ void writeSection(Layers& layers, const Profile& profile, const std::string& sou
     record.add({point.n, 8, 4});
     layers.surfacePoints.writePoint(point.place, record);
   }
-  layers.surfaceLines.add(
-      {.Source = source, .Type = "xz", .Flags = section.roughness.empty() ? "" : "n"},
-      std::move(line));
-  for (const SurfacePoint& point : {section.surface.front(), section.surface.back()})
-    layers.endPoints.writePoint(point.place, {{point.z, 8, 4}, {0.0, 8, 4}, {0.0, 10, 3}, ""});
-  for (std::size_t i = 0; i < section.levees.size(); ++i) {
+  if (profile.isLine())
+    layers.surfaceLines.add({.Source = writeTable(tables, folder, profile),
+                             .Type = "xz",
+                             .Flags = section.roughness.empty() ? "" : "n"},
+                            std::move(line));
+  if (!section.surface.empty())
+    for (const SurfacePoint& point : {section.surface.front(), section.surface.back()})
+      layers.endPoints.writePoint(point.place, {{point.z, 8, 4}, {0.0, 8, 4}, {0.0, 10, 3}, ""});
+  for (std::size_t i = 0; i < profile.levees.size(); ++i) {
     GisRecord record = recordOfSection(section);
     record.add({section.levees[i].elevation, 10, 3});
     record.add(section.levees[i].id);
@@ -110,8 +114,7 @@ void writeSections(const std::string& input, std::string_view extension,
                    const std::vector<Profile>& profiles) {
   Layers layers = openLayers(input, extension);
   SectionTables tables({layers.surfaceLines.name()});
-  for (const Profile& profile : profiles)
-    writeSection(layers, profile, writeTable(tables, pathFolder(input), profile));
+  for (const Profile& profile : profiles) writeSection(layers, tables, pathFolder(input), profile);
   tables.warnOfNumbered();
   layers.surfaceLines.write();
   for (FeatureWriter* layer :

@@ -7,6 +7,7 @@
 
 #include "common/geometry/measures.h"
 #include "common/messages/messages.h"
+#include "common/text/text.h"
 
 namespace vortan::reachlay {
 namespace {
@@ -77,6 +78,7 @@ Range rangeBetween(std::vector<float> levees, float lowest) {
 Profile profileOf(const SDF_SECTION& section) {
   Profile profile = {&section, pointsOf(section)};
   std::vector<ProfilePoint>& points = profile.points;
+  if (points.empty()) return profile;
   if (!section.roughness.empty()) addRoughness(points, section.roughness);
   if (section.levees.empty()) return profile;
 
@@ -96,19 +98,17 @@ Profile profileOf(const SDF_SECTION& section) {
 }  // namespace
 
 std::vector<Profile> profilesOf(const std::vector<SDF_SECTION>& sections) {
-  constexpr std::size_t leastPoints = 2;
   std::vector<Profile> profiles;
   for (const SDF_SECTION& section : sections) {
-    if (section.surface.size() < leastPoints) {
-      reportUnwritten(section,
-                      "No surface line for section in sdf, unable to export .csv format section.");
-      continue;
-    }
-    Profile profile = profileOf(section);
-    if (profile.points.size() < leastPoints)
-      reportUnwritten(section, "Fewer than two points of a section lie between its levees.");
-    else
-      profiles.push_back(std::move(profile));
+    profiles.push_back(profileOf(section));
+    if (section.surface.empty())
+      msgWrite(
+          1, "Warning - No surface line for section in sdf, unable to export .csv format section.",
+          joined(section.streamId, section.reachId, section.stationText));
+    else if (!profiles.back().isLine())
+      msgWrite(1, "ERROR - Fewer than two points of a section lie between its levees.",
+               joined("        Cross-section ", section.name(), " on line ", section.line,
+                      " has no table and no surface line."));
   }
   return profiles;
 }

@@ -16,9 +16,11 @@ struct Profile {
   const SDF_SECTION* section;
   std::vector<ProfilePoint> points{};  // those between the levees
   std::vector<Point> levees{};         // where the levees stand on the line
+
+  bool isLine() const { return points.size() > 1; }
 };
 
-// Sections of which fewer than two points are left have none, and get an ERROR.
+// Of all sections, with a message for each that is no line.
 std::vector<Profile> profilesOf(const std::vector<SDF_SECTION>& sections);
 
 }  // namespace vortan::reachlay

@@ -1,6 +1,8 @@
 // reachlay's main routine.
 #include "common/files/run.h"
 
+#include <algorithm>
+
 #include "common/files/open_file.h"
 #include "common/files/output_file.h"
 #include "common/gis/layer_settings.h"
@@ -42,7 +44,8 @@ void run(const Arguments& arguments) {
   if (settings.keepsAll)
     for (SDF_SECTION& section : sections) section.levees.clear();
   const std::vector<Profile> profiles = profilesOf(sections);
-  if (profiles.empty()) failRun(joined("ERROR - No cross-sections found in ", settings.input));
+  if (std::ranges::none_of(profiles, &Profile::isLine))
+    failRun(joined("ERROR - No cross-sections found in ", settings.input));
 
   OutputSet outputs;  // layers name the tables: all replace older ones, or none does
   writeStreams(settings.input, settings.extension());

@@ -198,6 +198,12 @@ void warnOfMissingIds(const SDF_SECTION& section, const std::set<std::string_vie
                joined("          The cross-section is taken for ", section.name(), "."));
 }
 
+void reportUnwritten(const SDF_SECTION& section, std::string_view why) {
+  msgWrite(1, joined("ERROR - ", why),
+           joined("        Cross-section ", section.name(), " on line ", section.line,
+                  " isn't written."));
+}
+
 bool hasStation(SDF_SECTION& section) {
   std::string& text = section.stationText;
   text = strTrimRight(text.substr(0, text.find('*')));  // "5300.5*" was interpolated
@@ -206,12 +212,6 @@ bool hasStation(SDF_SECTION& section) {
 }
 
 }  // namespace
-
-void reportUnwritten(const SDF_SECTION& section, std::string_view why) {
-  msgWrite(1, joined("ERROR - ", why),
-           joined("        Cross-section ", section.name(), " on line ", section.line,
-                  " isn't written."));
-}
 
 std::vector<SDF_SECTION> readSections(FileUnit& file) {
   SdfLines lines(file);

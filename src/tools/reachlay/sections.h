@@ -38,7 +38,5 @@ struct SDF_SECTION {
 
 // Those without a station or an end are left out, with an ERROR.
 std::vector<SDF_SECTION> readSections(FileUnit& file);
-// The ERROR of a section that is left out while the others are written.
-void reportUnwritten(const SDF_SECTION& section, std::string_view why);
 
 }  // namespace vortan::reachlay

@@ -276,12 +276,6 @@ TEST(Reachlay, LeavesOutWhatIsNoSection) {
        "ERROR - converting station to numeric field" + unwritten + "C_R_ on line 11" + end},
       {header + "low\n" + surface + "END:\n",
        "ERROR - converting station to numeric field" + unwritten + "C_R_low on line 11" + end},
-      {header + "2\nCUT LINE:\n0 0\n1 0\nEND:\n",
-       "ERROR - No surface line for section in sdf, unable to export .csv format section." +
-           unwritten + "C_R_2 on line 11" + end},
-      {header + "2\nLEVEE POSITIONS:\na,0.1,5\nb,0.3,5\n" + surface + "END:\n",
-       "ERROR - Fewer than two points of a section lie between its levees." + unwritten +
-           "C_R_2 on line 11" + end},
       {header + "2\n" + surface,
        "ERROR - A cross-section has no end." + unwritten + "C_R_2 on line 11" + end},
   };
@@ -302,6 +296,43 @@ TEST(Reachlay, LeavesOutWhatIsNoSection) {
     const std::size_t fileCount = folder.names().size();
     EXPECT_TRUE(runIn(folder, "reachlay", {"a.sdf"}).printed("ERROR - No cross-sections found"));
     EXPECT_EQ(folder.names().size(), fileCount);
+  }
+}
+
+TEST(Reachlay, WritesWhatASectionHas) {
+  const std::string levees = "LEVEE POSITIONS:\na,0.1,5\nb,0.3,5\n", cut = "CUT LINE:\n0 0\n1 0\n";
+  const struct {
+    std::string section, message;
+    int status;
+    std::size_t surfacePoints, endPoints, leveePoints;
+  } cases[] = {
+      {levees + cut,
+       "\nWarning - No surface line for section in sdf, unable to export .csv format section.\n"
+       "CR2\n",
+       0, 0, 0, 0},
+      {levees + cut + "SURFACE LINE:\n0 0 1\n5 0 1\n20 0 1\n",
+       "\nERROR - Fewer than two points of a section lie between its levees.\n", 1, 1, 2, 2},
+      {cut + "SURFACE LINE:\n0 0 1\n", " on line 10 has no table and no surface line.\n", 1, 1, 2,
+       0},
+  };
+  const std::string whole = header + "1\nSURFACE LINE:\n0 0 1\n9 0 1\n" + "END:\n";
+  for (const auto& each : cases) {
+    TemporaryFolder folder;
+    folder.write("a.sdf", "# RAS\n" + whole + header + "2\n" + each.section + "END:\n");
+    const ProgramResult run = runIn(folder, "reachlay", {"a.sdf"});
+    EXPECT_EQ(run.status, each.status) << each.section;
+    EXPECT_TRUE(run.printed(each.message)) << run.output;
+    const auto count = [&](const char* layer) { return featuresOf(folder.path(layer)).size(); };
+    EXPECT_EQ(count("1d_xs_a_surf_line_L.shp"), 1U);
+    EXPECT_FALSE(folder.has("C_R_2.csv"));
+    EXPECT_EQ(count("a_cut_line_L.shp"), 1U);
+    EXPECT_EQ(count("a_surf_pts_P.shp"), 2 + each.surfacePoints) << each.section;
+    EXPECT_EQ(count("2d_zsh_a_end_pts_P.shp"), 2 + each.endPoints) << each.section;
+    EXPECT_EQ(count("a_levee_pts_P.shp"), each.leveePoints) << each.section;
+
+    folder.write("a.sdf", "# RAS\n" + header + "2\n" + each.section + "END:\n");
+    EXPECT_TRUE(runIn(folder, "reachlay", {"a.sdf"}).printed("ERROR - No cross-sections found"));
+    EXPECT_EQ(count("1d_xs_a_surf_line_L.shp"), 1U) << "that of the earlier run";
   }
 }
 
