@@ -65,7 +65,7 @@ bool interpolate(Vertices& line) {
   return line.haveHeight.front() && line.haveHeight.back();
 }
 
-// A layer beside an input, of what the user has to look at. MapInfo shows it in a striking colour.
+// A layer beside an input, of what the user has to look at.
 class CheckLayer {
  public:
   CheckLayer(const DataName& input, std::string_view ending, std::string_view letter,
@@ -97,7 +97,8 @@ class CheckLayer {
 std::vector<GisField> checkFields() { return {{"Z", GisFieldType::real}}; }
 
 void convert_gis_breaklines_to_12da(const std::string& pointsName, const std::string& linesName,
-                                    std::string_view model, const std::string& output) {
+                                    std::string_view model, const std::string& output,
+                                    bool areChecksColoured) {
   printLine("\nConverting gis breaklines to .12da format...");
   const bool isOneLayer = pointsName == linesName;
   BreaklinePoints points = readPoints(pointsName, isOneLayer);
@@ -108,7 +109,7 @@ void convert_gis_breaklines_to_12da(const std::string& pointsName, const std::st
   else
     msgWrite(1,
              joined("WARNING - ", linesName, " has no projection. The layers to check have none."));
-  CheckLayer dangles(linesName, "_dangles", "L", "    Pen (3,2,16711680)");
+  CheckLayer dangles(linesName, "_dangles", "L", areChecksColoured ? "    Pen (3,2,16711680)" : "");
   StringWriter strings(output, model);
 
   const double reach = lines.tolerance(0.001F);
@@ -130,8 +131,9 @@ void convert_gis_breaklines_to_12da(const std::string& pointsName, const std::st
   });
   if (!isOneLayer) lines.checkFound();
 
-  CheckLayer unsnapped(pointsName, "_unsnapped_points", "P",
-                       "    Symbol (41,16711935,24,\"MapInfo Symbols\",16,0)");
+  CheckLayer unsnapped(
+      pointsName, "_unsnapped_points", "P",
+      areChecksColoured ? "    Symbol (41,16711935,24,\"MapInfo Symbols\",16,0)" : "");
   for (const BreaklinePoint& point : points.all())
     if (!points.isOnVertex(point))
       unsnapped.write(GisKind::point, {&point.place, 1}, inFull(point.z, 12, 4));
@@ -142,7 +144,8 @@ void convert_gis_breaklines_to_12da(const std::string& pointsName, const std::st
 
 void tdrdmifblf(const std::string& points, const std::string& lines) {
   const std::string stem = pathStripExtension(lines);
-  convert_gis_breaklines_to_12da(points, lines, joined("from ", stem, " mif"), stem + ".12da");
+  convert_gis_breaklines_to_12da(points, lines, joined("from ", stem, " mif"), stem + ".12da",
+                                 true);
 }
 
 }  // namespace vortan::stringlay

@@ -21,9 +21,10 @@ void convert_gis_results_to_12da(const std::string& points, std::string_view mod
 
 // Lines to 3d strings. Vertices on a point have its height; those between them are interpolated. A
 // line without points has the height of its first attribute. Points and lines may be in one layer:
-// then both names are the same.
+// then both names are the same. MapInfo can show the layers to check in colours of their own.
 void convert_gis_breaklines_to_12da(const std::string& points, const std::string& lines,
-                                    std::string_view model, const std::string& output);
+                                    std::string_view model, const std::string& output,
+                                    bool areChecksColoured = false);
 
 // The columns of their layers: of strings, of the points of cross-sections, and of what the user
 // has to look at.

@@ -3,6 +3,7 @@
 
 #include "common/files/rows.h"
 #include "common/files/run.h"
+#include "common/geometry/lines.h"
 #include "common/gis/projection.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -37,6 +38,13 @@ std::vector<Result> readResults(FeatureReader& points, bool areVectors) {
   if (results.empty()) failRun("ERROR - No point has a height.");
   printLine("\nNumber of points read from gis file: ", strFromInt(std::ssize(results)));
   return results;
+}
+
+// Layers in degrees may lack a projection.
+int decimalsOf(const std::vector<Result>& results, const GisProjection& projection) {
+  std::vector<Point> places;
+  for (const Result& result : results) places.push_back(result.place);
+  return isGeographic(projection) ? 9 : decimalsForSteps(averageStep(places), 4);
 }
 
 void writePlaces(FileUnit& out, const std::vector<Result>& results, int decimals) {
@@ -83,7 +91,7 @@ void convert_gis_results_to_12da(const std::string& points, std::string_view mod
   StringWriter strings(output, model);
   FileUnit& out = strings.file();
   out.write("string super {\n");
-  writePlaces(out, results, isGeographic(layer.projection()) ? 9 : 4);
+  writePlaces(out, results, decimalsOf(results, layer.projection()));
   if (areVectors) writeArrows(out, results);
   out.write("}\n\n");
   strings.close();

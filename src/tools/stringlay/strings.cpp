@@ -72,7 +72,7 @@ class Reader {
     inString_ = reader_.depth + 1;
     const std::string_view type = reader_.value();
     isSuper_ = isAny(type, {"super"});
-    is2d_ = isAny(type, {"2d", "alignment"});
+    is2d_ = isAny(type, {"2d", "alignment", "pipeline"});
     is3d_ =
         isAny(type, {"3d", "4d", "drainage", "face", "interface", "pipe", "pipeline", "polyline"});
     isPolyline_ = isAny(type, {"polyline"});

@@ -69,10 +69,11 @@ TEST(Stringlay, ReadsStringsOfAllKinds) {
        {"3|super|POINT (1 2)", "3|super|POINT (1 2)"},
        "1 string objects and ignored 2"},
       // Closed by its last vertex. The header's number is the only one that stands for no height.
-      {"null -999\nmodel \"a\"\nstring pipeline {\n closed yes\n data {\n1 2 -999\n4 5 0x1.8p+1\n"
+      // A pipeline has the height of its first vertex.
+      {"null -999\nmodel \"a\"\nstring pipeline {\n closed yes\n data {\n1 2 0x1.8p+1\n4 5 -999\n"
        "1 2 -99999\n}\n}\n",
-       {"-999|pipeline|LINESTRING (1 2,4 5,1 2)"},
-       {"3|pipeline|POINT (4 5)", "-99999|pipeline|POINT (1 2)"},
+       {"3|pipeline|LINESTRING (1 2,4 5,1 2)"},
+       {"3|pipeline|POINT (1 2)", "-99999|pipeline|POINT (1 2)"},
        "1 string objects and ignored 0"},
       // Properties behind the data.
       {"string super {\n data_2d {\n1 2\n4 5\n4 8\n}\n data_3d {\n1 2 3\n4 5 null\n4 8 null\n}\n"

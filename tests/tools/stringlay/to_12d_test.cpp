@@ -59,6 +59,9 @@ string 2d {
   ASSERT_EQ(session(folder, [] { stringlay::convert_mif_to_12da("roads.mif"); }).status, 0);
   EXPECT_EQ(folder.read("roads.12da"),
             "null -999\nmodel \"from roads mif\"" + text.substr(text.find("\n\n")));
+
+  ASSERT_EQ(runIn(folder, "stringlay", {"roads.mif", "-model"}).status, 0);
+  EXPECT_TRUE(folder.read("roads.12da").starts_with("null -999\nmodel \"X\"\n"));
 }
 
 TEST(Stringlay, DrawsResultsAsArrows) {
@@ -124,6 +127,12 @@ TEST(Stringlay, ShowsResultsInDegreesToTheMillimetre) {
     ASSERT_EQ(runIn(folder, "stringlay", {"-results", "v.shp"}).status, 0);
     EXPECT_NE(folder.read("v.12da").find(" " + x), std::string::npos) << projection;
   }
+  // The distance between points tells where the projection is missing.
+  writeMapInfoLayer(folder, "v", {"V Float"},
+                    {{"Point 153.00001 -27", "1"}, {"Point 153.00002 -27", "2"}});
+  ASSERT_EQ(runIn(folder, "stringlay", {"-results", "v.mif"}).status, 0);
+  EXPECT_NE(folder.read("v.12da").find(" 153.000010000 "), std::string::npos)
+      << folder.read("v.12da");
 }
 
 TEST(Stringlay, RefusesLayersWithoutLines) {
@@ -207,9 +216,13 @@ TEST(Stringlay, InterpolatesHeightsOfBreaklines) {
               each.missing == 2);
     ASSERT_EQ(runIn(folder, "stringlay", {"-zln", "both.mif"}).status, 0);
     EXPECT_EQ(folder.read("both.12da"), folder.read("lines.12da"));
+    for (const char* layer : {"lines_dangles.mif", "points_unsnapped_points.mif"})
+      EXPECT_FALSE(std::regex_search(folder.read(layer), std::regex("Pen|Symbol"))) << layer;
 
     ASSERT_EQ(session(folder, [] { stringlay::tdrdmifblf("points.mif", "lines.mif"); }).status, 0);
     EXPECT_EQ(heightsIn(folder.read("lines.12da")), each.heights);
+    EXPECT_EQ(folder.read("lines_dangles.mif").find(" Pen (") != std::string::npos,
+              each.dangles > 0);
   }
 }
 
