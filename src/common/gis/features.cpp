@@ -124,9 +124,9 @@ double FeatureReader::tolerance(double metres) const {
 }
 
 FeatureWriter::FeatureWriter(const std::string& name, std::string_view letters,
-                             std::vector<GisField> fields)
+                             std::vector<GisField> fields, int decimals)
     : layer_(gisOpenLayer(name, LayerMode::output, letters)) {
-  gisWriteHeader(layer_, {.fields = std::move(fields), .projection = {}, .letters = {}});
+  gisWriteHeader(layer_, {.fields = std::move(fields), .decimals = decimals});
 }
 
 void FeatureWriter::write(GisKind kind, std::span<const Point> points, const GisRecord& record) {

@@ -87,8 +87,9 @@ class FeatureReader {
 
 class FeatureWriter {
  public:
-  // The letters as in gisOpenLayer.
-  FeatureWriter(const std::string& name, std::string_view letters, std::vector<GisField> fields);
+  // The letters as in gisOpenLayer, the decimals as in GisHeader.
+  FeatureWriter(const std::string& name, std::string_view letters, std::vector<GisField> fields,
+                int decimals = 0);
   // Of the objects that follow, in a MapInfo layer: "Pen (1,59,0)", and a Brush clause for regions.
   void style(std::string_view clause, std::string_view brush = {}) {
     gisSetStyle(layer_, clause, brush);

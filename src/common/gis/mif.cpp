@@ -252,46 +252,46 @@ void readText(FileUnit& mif, std::string_view rest, GIS_OBJECT_TYPE& object) {
 
 // ---- Writing
 
-void appendCoordinate(std::string& text, double value, bool exact) {
+void appendCoordinate(std::string& text, double value, MifCoordinates form) {
   // The quotient is the number that a reader gets from six decimals.
-  if (exact && std::round(value * 1e6) / 1e6 != value) {
+  if (form.exact && std::round(value * 1e6) / 1e6 != value) {
     const std::string full = shortestText(value);
     text.append(full.size() < 16 ? 16 - full.size() : 1, ' ').append(full);
   } else {
-    appendFixed(text, value, 16, 6);
+    appendFixed(text, value, 16, form.decimals);
   }
 }
 
-void appendPoint(std::string& text, Point point, bool exact) {
-  appendCoordinate(text, point.x, exact);
-  appendCoordinate(text, point.y, exact);
+void appendPoint(std::string& text, Point point, MifCoordinates form) {
+  appendCoordinate(text, point.x, form);
+  appendCoordinate(text, point.y, form);
 }
 
 void appendPart(std::string& text, std::string_view indent, const GIS_OBJECT_TYPE& object,
-                std::size_t part, bool exact) {
+                std::size_t part, MifCoordinates form) {
   const std::size_t begin = object.partBegin(part), end = object.partEnd(part);
   text.append(indent).append(strFromInt(static_cast<std::int64_t>(end - begin))) += '\n';
   for (std::size_t i = begin; i < end; ++i) {
-    appendPoint(text, object.points[i], exact);
+    appendPoint(text, object.points[i], form);
     text += '\n';
   }
 }
 
 void appendParts(std::string& text, std::string_view keyword, const GIS_OBJECT_TYPE& object,
-                 bool exact) {
+                 MifCoordinates form) {
   text.append(keyword).append(strFromInt(static_cast<std::int64_t>(object.partCount()))) += '\n';
   for (std::size_t part = 0; part < object.partCount(); ++part)
-    appendPart(text, " ", object, part, exact);
+    appendPart(text, " ", object, part, form);
 }
 
-void appendText(std::string& text, const GIS_OBJECT_TYPE& object, bool exact) {
+void appendText(std::string& text, const GIS_OBJECT_TYPE& object, MifCoordinates form) {
   text += "Text\n";
   appendQuoted(text, object.text);
   text += "\n    ";
   for (const std::size_t corner : {1u, 2u}) {
     const Point point = object.points.at(corner);
-    if (exact) {
-      appendPoint(text, point, exact);
+    if (form.exact) {
+      appendPoint(text, point, form);
     } else {
       appendFixed(text, point.x, 16, 3);
       appendFixed(text, point.y, 16, 3);
@@ -496,7 +496,7 @@ bool mifNextObject(FileUnit& mif, GIS_OBJECT_TYPE& object) {
   return false;
 }
 
-void mifAppendObject(std::string& text, const GIS_OBJECT_TYPE& object, bool exact) {
+void mifAppendObject(std::string& text, const GIS_OBJECT_TYPE& object, MifCoordinates form) {
   switch (object.kind) {
     case GisKind::none:
       text += "none\n";
@@ -504,19 +504,19 @@ void mifAppendObject(std::string& text, const GIS_OBJECT_TYPE& object, bool exac
     case GisKind::point:
     case GisKind::line:
       text += object.kind == GisKind::point ? "Point " : "Line ";
-      for (const Point point : object.points) appendPoint(text, point, exact);
+      for (const Point point : object.points) appendPoint(text, point, form);
       text += '\n';
       return;
     case GisKind::multipoint:
-      return appendPart(text, "MultiPoint ", object, 0, exact);
+      return appendPart(text, "MultiPoint ", object, 0, form);
     case GisKind::polyline:
-      return appendPart(text, "Pline ", object, 0, exact);
+      return appendPart(text, "Pline ", object, 0, form);
     case GisKind::multiPolyline:
-      return appendParts(text, "Pline Multiple ", object, exact);
+      return appendParts(text, "Pline Multiple ", object, form);
     case GisKind::region:
-      return appendParts(text, "Region ", object, exact);
+      return appendParts(text, "Region ", object, form);
     case GisKind::text:
-      return appendText(text, object, exact);
+      return appendText(text, object, form);
     default:
       gisFailUnwritable("MIF", gisKindName(object.kind));
   }

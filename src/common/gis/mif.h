@@ -65,7 +65,10 @@ bool mifReadObject(FileUnit& mif, std::string_view rest, GIS_OBJECT_TYPE& object
 // The next object, whole. False at the end of the file.
 bool mifNextObject(FileUnit& mif, GIS_OBJECT_TYPE& object);
 
-// `exact`: coordinates that 6 decimals can't hold are written in full.
-void mifAppendObject(std::string& text, const GIS_OBJECT_TYPE& object, bool exact);
+struct MifCoordinates {
+  bool exact = false;  // in full where the decimals can't hold them
+  int decimals = 6;
+};
+void mifAppendObject(std::string& text, const GIS_OBJECT_TYPE& object, MifCoordinates form = {});
 
 }  // namespace vortan

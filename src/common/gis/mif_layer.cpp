@@ -145,7 +145,8 @@ class MifOutput : public LayerOutput {
 
   void writeHeader(const GisHeader& header) override {
     // Six decimals of a degree are 11 cm.
-    exact_ = header.exactCoordinates || isGeographic(header.projection);
+    coordinates_.exact = header.exactCoordinates || isGeographic(header.projection);
+    if (header.decimals > 0) coordinates_ = {.decimals = header.decimals};
     fields_ = header.fields;
     GisHeader written = header;
     for (const GisField& field : fields_) {
@@ -166,7 +167,7 @@ class MifOutput : public LayerOutput {
 
   void encode(const GIS_OBJECT_TYPE& object, const GisRecord& record, MifBlock& block) const {
     const GIS_OBJECT_TYPE& shape = gisUsableParts(object, block.rest, leastRegionVertices);
-    mifAppendObject(block.mif, shape, exact_);
+    mifAppendObject(block.mif, shape, coordinates_);
     if (bounds_ != 0) block.extent.join(boxAround(shape.points));
     if (shape.kind != GisKind::none) block.mif += style_;
     for (std::size_t i = 0; i < fields_.size(); ++i) {
@@ -246,7 +247,7 @@ class MifOutput : public LayerOutput {
   MifFiles files_;
   std::int64_t bounds_ = 0;  // their place in the header
   Box extent_;               // of all objects
-  bool exact_ = false;
+  MifCoordinates coordinates_;
   bool isUnicode_ = false, hasLetters_ = false, hasWarned_ = false;
   std::vector<GisField> fields_;
   std::string style_, line_;

@@ -176,7 +176,7 @@ bool miReadObject(int mif, std::string_view rest, GIS_OBJECT_TYPE& object, std::
 void miWriteObject(int mif, const GIS_OBJECT_TYPE& object, std::string_view style1,
                    std::string_view style2) {
   std::string text;
-  mifAppendObject(text, object, false);
+  mifAppendObject(text, object);
   for (const std::string_view style : {style1, style2})
     if (!strIsBlank(style)) text.append(strTrimRight(style)) += '\n';
   fileUnit(mif).write(text);

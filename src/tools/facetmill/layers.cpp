@@ -27,7 +27,7 @@ void writePointLayer(const TIN_MODEL& tin, const std::string& name) {
 }
 
 void writeTriangleLayer(const TIN_MODEL& tin, const std::string& name) {
-  FeatureWriter layer(name, "R", {{"ID", GisFieldType::integer}});
+  FeatureWriter layer(name, "R", {{"ID", GisFieldType::integer}}, decimalsOf(tin));
   layer.writeAll(GisKind::region, tin.triangles.size(),
                  [&](std::size_t i, GIS_OBJECT_TYPE& object, GisRecord& record) {
                    for (const std::size_t corner : {0, 1, 2, 0})

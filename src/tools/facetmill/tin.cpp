@@ -52,9 +52,11 @@ bool readTriangle(std::string_view row, Triangle& triangle) {
   return true;
 }
 
+int decimalsOf(const TIN_MODEL& tin) { return decimalsForSteps(averageSide(tin), 4); }
+
 void writePoints(FileUnit& out, const TIN_MODEL& tin) {
   printLine("\nWriting ", strFromInt(std::ssize(tin.points)), " points...");
-  const int decimals = decimalsForSteps(averageSide(tin), 4);
+  const int decimals = decimalsOf(tin);
   writeRows(out, tin.points.size(), [&](std::string& row, std::size_t i) {
     const TinPoint& point = tin.points[i];
     appendFixed(row, point.x, 16, decimals);

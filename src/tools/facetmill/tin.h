@@ -53,6 +53,7 @@ void tin_mif_write(const TIN_MODEL& tin, const FACETMILL_RUN& run);
 
 bool readPoint(std::string_view row, TinPoint& point);
 bool readTriangle(std::string_view row, Triangle& triangle);
+int decimalsOf(const TIN_MODEL& tin);  // of the places of its points
 void writePoints(FileUnit& out, const TIN_MODEL& tin);
 // The order tells which of the vertices stands where.
 void writeTriangles(FileUnit& out, const TIN_MODEL& tin,

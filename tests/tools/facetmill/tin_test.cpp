@@ -163,6 +163,9 @@ TEST(Facetmill, WritesVerticalMapperTins) {
             (std::vector<std::string>{"1|POLYGON ((0 0,0 100,200 0,0 0))",
                                       "2|POLYGON ((0 100,100 50,200 0,0 100))"}));
 
+  EXPECT_NE(folder.read("a.tin_T.mif").find("\n          0.0000        100.0000\n"),
+            std::string::npos);
+
   runIn(folder, "cellmorph", {"-b", "-conv-gis", "-out", "b.shp", "a.tin_P.mif"});
   EXPECT_TRUE(folder.has("b_P.shp"));
   EXPECT_FALSE(folder.has("b_P.prj")) << "it has no projection, whatever its bounds";
