@@ -101,7 +101,7 @@ class FltWriter : public GridWriter {
   void write(const GridHeader& header, const GridLayer&, std::span<const float> cells,
              const GRID_PARAMS_TYPE&) override {
     if (!data_) create(header);
-    header_->write(esriHeader(header) + "byteorder LSBFIRST\n");
+    header_->write("byteorder LSBFIRST\n");
     const auto columns = static_cast<std::size_t>(header.columns);
     for (std::size_t end = cells.size(); end > 0; end -= columns)
       writeValues(*data_, cells.subspan(end - columns, columns));
@@ -120,6 +120,7 @@ class FltWriter : public GridWriter {
     name_ = claimFltOutput(name_, header.projection);
     data_ = OpenFile("BO", name_);
     header_ = OpenFile("O ", headerName(name_));
+    header_->write(esriHeader(header));
   }
 
   std::string name_;

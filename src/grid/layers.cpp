@@ -153,13 +153,17 @@ const GridFormat& formatFor(const DataName& name, LayerMode mode, int code = GRI
   return *format;
 }
 
-GridHeader readHeader(GridReader& reader, const GridLayer& place, const DataName& name) {
-  GridHeader header;
-  use(&reader, [&](GridReader& from) { header = from.readHeader(place); });
+void requireCells(const GridHeader& header, const DataName& name) {
   constexpr std::int64_t mostCells = std::numeric_limits<std::int64_t>::max() / 8;
   if (header.rows <= 0 || header.columns <= 0 || header.rows > mostCells / header.columns)
     failRun(joined("ERROR 2333 - Grid can't have ", strFromInt(header.rows), " rows and ",
                    strFromInt(header.columns), " columns: ", name.text()));
+}
+
+GridHeader readHeader(GridReader& reader, const GridLayer& place, const DataName& name) {
+  GridHeader header;
+  use(&reader, [&](GridReader& from) { header = from.readHeader(place); });
+  requireCells(header, name);
   constexpr double farthest = 1e10;
   const auto isPlace = [](double number) { return std::abs(number) < farthest; };
   if (!isPlace(header.xll) || !isPlace(header.yll) || !isPlace(header.dx) || !isPlace(header.dy))
@@ -413,6 +417,7 @@ void gridReadInBands(
 void gridWriteHeader(int id, const GridHeader& header, std::span<const std::string> options,
                      const GridLayer& place) {
   Layer& to = output(id, "gridWriteHeader");
+  requireCells(header, to.name);
   to.header = header;
   translate(to.header.projection, to.format->projection, to.name.file());
   use(to.writer.get(), [&](GridWriter& writer) { to.isWritten |= writer.begin(to.header); });

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "common/files/run.h"
 #include "support/grids.h"
 #include "support/program.h"
 
@@ -40,6 +41,33 @@ TEST(GridLayers, CloseByFormatAndTakeDoubles) {
   EXPECT_EQ(gridGetFormat(ids[0]), GRID_FORMAT_ASC);  // still open
   gridCloseAll();
   EXPECT_EQ(cellsOf(folder.path("depth.asc")), (std::vector<float>{0.5F, GridFile::empty}));
+}
+
+TEST(GridLayers, NeedRowsAndColumnsToBeWritten) {
+  const TemporaryFolder folder;
+  for (const auto& [rows, columns] : {std::pair(0, 2), {2, 0}}) {
+    gridInitialise();
+    const int id = gridOpenLayer(folder.path("a.asc"), LayerMode::output);
+    EXPECT_THROW(gridWriteHeader(id, {.rows = rows, .columns = columns}), RunEnd);
+  }
+  gridInitialise();
+}
+
+TEST(GridLayers, OfOneGridInAFileGetOneHeader) {
+  const TemporaryFolder folder;
+  for (const std::string name : {"a.asc", "a.flt"}) {
+    int id = gridOpenLayer(folder.path(name), LayerMode::output);
+    for (const float value : {1.0F, 2.0F}) {
+      std::vector<float> cells(2, value);
+      gridWriteHeader(id, {.rows = 1, .columns = 2, .xll = 0, .yll = 0, .dx = 1, .dy = 1});
+      gridWriteFromArray_real4(id, cells);
+    }
+    gridCloseLayer(id);
+  }
+  const std::string header =
+      "ncols 2\nnrows 1\nxllcorner 0.\nyllcorner 0.\ncellsize 1.\nNODATA_value -999.0\n";
+  EXPECT_EQ(folder.read("a.asc"), header + "  1.000  1.000\n  2.000  2.000\n");
+  EXPECT_EQ(folder.read("a.hdr"), header + "byteorder LSBFIRST\nbyteorder LSBFIRST\n");
 }
 
 }  // namespace
