@@ -59,7 +59,7 @@ FileUnit openGridInput(const std::string& name);
 // One of the grids in a file.
 struct GridLayer {
   std::string name{};  // in formats with layers; the file's own when none was named
-  // From 1: the band, or the number of the time. Without one it is the first.
+  // From 1: the band, or the number of the time. Without one it is the first, or that of `time`.
   std::optional<std::int64_t> band{};
   std::optional<double> time{};  // in the file's unit
 };
@@ -90,9 +90,9 @@ class GridReader : public GridDriver {
 
 class GridWriter : public GridDriver {
  public:
-  // Takes the header of the next grid. True: the file means something without its values, too. An
-  // older one stays otherwise until they come.
-  virtual bool begin(const GridHeader&) { return false; }
+  // Takes the header of the next grid, and may complete its options and the layer's name. True: the
+  // file means something without its values, too. An older one stays otherwise until they come.
+  virtual bool begin(const GridHeader&, GRID_PARAMS_TYPE&, GridLayer&) { return false; }
   // A whole grid. Where the format has layers or bands, more of them may follow.
   virtual void write(const GridHeader& header, const GridLayer& layer, std::span<const float> cells,
                      const GRID_PARAMS_TYPE& options) = 0;

@@ -420,11 +420,12 @@ void gridWriteHeader(int id, const GridHeader& header, std::span<const std::stri
   requireCells(header, to.name);
   to.header = header;
   translate(to.header.projection, to.format->projection, to.name.file());
-  use(to.writer.get(), [&](GridWriter& writer) { to.isWritten |= writer.begin(to.header); });
   to.headerOptions = gridParamsParse(options);
-  std::string name = place.name.empty() ? to.place.name : place.name;
-  to.place = place;
-  to.place.name = std::move(name);
+  std::string name = std::exchange(to.place, place).name;
+  use(to.writer.get(), [&](GridWriter& writer) {
+    to.isWritten |= writer.begin(to.header, to.headerOptions, to.place);
+  });
+  if (to.place.name.empty()) to.place.name = std::move(name);
 }
 
 double gridWriteFromArray_real4(int id, std::span<float> values,

@@ -79,7 +79,7 @@ GridProjection gridReadProjection(const DataName& name);
 
 // Options are texts of the form "KEY=value;value" (parameters.h). The file of a format with layers
 // takes one grid after the other, each with a header before its values. A layer without a name has
-// that under which the file was opened.
+// that under which the file was opened, unless the options name it.
 void gridWriteHeader(int id, const GridHeader& header, std::span<const std::string> options = {},
                      const GridLayer& layer = {});
 // The values are as before when it returns, but not while it works. Gives the value that cells

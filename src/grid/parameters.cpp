@@ -31,15 +31,27 @@ GRID_PARAMS_TYPE gridParamsParse(std::span<const std::string> texts) {
   return list;
 }
 
-std::string_view gridParam(const GRID_PARAMS_TYPE& list, std::string_view key) {
+const std::vector<std::string>& gridParamValues(const GRID_PARAMS_TYPE& list,
+                                                std::string_view key) {
   const auto found = std::find_if(list.rbegin(), list.rend(), [key](const GRID_PARAM_TYPE& option) {
     return strTrimRight(option.key) == key;
   });
-  return found == list.rend() ? std::string_view() : found->values.front();
+  static const std::vector<std::string> none;
+  return found == list.rend() ? none : found->values;
+}
+
+std::string_view gridParam(const GRID_PARAMS_TYPE& list, std::string_view key) {
+  const std::vector<std::string>& values = gridParamValues(list, key);
+  return values.empty() ? std::string_view() : values.front();
 }
 
 bool gridParamIsYes(const GRID_PARAMS_TYPE& list, std::string_view key) {
   return strEqualNoCase(gridParam(list, key), "YES");
+}
+
+bool gridParamIsStatic(const GRID_PARAMS_TYPE& list, std::size_t layer) {
+  const std::vector<std::string>& values = gridParamValues(list, "STATIC");
+  return layer >= values.size() || values[layer].empty() || strEqualNoCase(values[layer], "YES");
 }
 
 double gridParamNumber(const GRID_PARAMS_TYPE& list, std::string_view key, double withoutOption) {

@@ -44,7 +44,7 @@ VectorNames vectorNames(const std::string& file) {
 
 // 0: the grid has no times.
 std::int32_t countTimes(const GRID_PARAMS_TYPE& options) {
-  if (gridParam(options, "STATIC").empty() || gridParamIsYes(options, "STATIC")) return 0;
+  if (gridParamIsStatic(options)) return 0;
   const auto number = [&](std::string_view key) {
     return static_cast<float>(gridParamNumber(options, key));
   };

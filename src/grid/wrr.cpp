@@ -30,8 +30,7 @@ std::optional<std::int32_t> resultOf(const GRID_PARAMS_TYPE& options) {
 }
 
 std::optional<double> timeOf(const GridLayer& place, const GRID_PARAMS_TYPE& options) {
-  const bool isStatic = gridParam(options, "STATIC").empty() || gridParamIsYes(options, "STATIC");
-  return place.time || isStatic ? place.time : gridParamNumber(options, "TIME");
+  return place.time || gridParamIsStatic(options) ? place.time : gridParamNumber(options, "TIME");
 }
 
 // Empty where no grid was written.
@@ -41,7 +40,7 @@ class WrrWriter : public GridWriter {
  public:
   explicit WrrWriter(const std::string& file) : file_("BO", claimOutputName(file)) {}
 
-  bool begin(const GridHeader& header) override {
+  bool begin(const GridHeader& header, GRID_PARAMS_TYPE&, GridLayer&) override {
     if (header_.rows == 0) writeHeader(header);
     return true;  // every cell is empty
   }

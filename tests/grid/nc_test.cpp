@@ -5,6 +5,7 @@
 #include <map>
 
 #include "common/netcdf/file.h"
+#include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "grid/layers.h"
 #include "library/grid/units.h"
@@ -388,6 +389,50 @@ TEST(NetcdfGrids, HoldOneForEachTime) {
   gridCloseLayer(id);
   const NetcdfFile file = NetcdfFile::open(folder.path("rain.nc"));
   EXPECT_EQ(file.text(0, "units"), "minutes since 2020-01-01 00:00");
+}
+
+// What a program hands over that names layers and times by options alone.
+struct Keyed {
+  std::vector<std::string> header;  // of the first grid; the others have none
+  std::vector<std::vector<std::string>> grids;
+  std::vector<std::string> layers;  // "name: number of the grid at its time"
+};
+
+TEST(NetcdfGrids, TakeFromOptionsWhatTheirCallersLeaveOut) {
+  const Keyed cases[] = {
+      {{"LABELS=depth;speed", "STATIC=NO;YES"},
+       {{"LABEL=depth", "TIME=1"},
+        {"LABEL_ID=2", "TIME=9"},
+        {"LABEL=DEPTH", "TIME=2.5"},
+        {"TIME=1"}},
+       {"depth: 4 at 1", "depth: 3 at 2.5", "speed: 2"}},
+      {{"STATIC=NO"}, {{"LABEL=h", "TIME=1"}, {"LABEL=h", "TIME=2"}}, {"h: 1 at 1", "h: 2 at 2"}},
+      {{}, {{"TIME=1"}, {"TIME=2"}, {"LABEL=h"}}, {"a: 2", "h: 3"}},
+  };
+  for (const Keyed& c : cases) {
+    const TemporaryFolder folder;
+    gridInitialise();
+    int id = gridOpenLayer(folder.path("a.nc"), LayerMode::output);
+    float number = 0;
+    for (const auto& options : c.grids) {
+      gridWriteHeader(id, {.rows = 1, .columns = 2, .xll = 0, .yll = 0, .dx = 1, .dy = 1},
+                      number == 0 ? c.header : std::vector<std::string>());
+      std::vector<float> cells(2, ++number);
+      gridWriteFromArray_real4(id, cells, options);
+    }
+    gridCloseLayer(id);
+
+    std::vector<std::string> found;
+    const auto reader = openNcInput(folder.path("a.nc"));
+    for (const GridLayer& layer : reader->layers()) {
+      std::vector<float> cells(2);
+      reader->readHeader(layer);
+      reader->readRows(cells);
+      found.push_back(joined(layer.name, ": ", shortestText(cells[0]),
+                             layer.time ? " at " + shortestText(*layer.time) : ""));
+    }
+    EXPECT_EQ(found, c.layers);
+  }
 }
 
 TEST(NetcdfGrids, OfOneFileHaveTheSameCellsAndNamesOfTheirOwn) {
