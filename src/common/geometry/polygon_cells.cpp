@@ -33,6 +33,12 @@ double snapped(double position, double cellSize) {
   return std::abs(position - nearest) < rounding ? nearest : position;
 }
 
+// In columns and rows from the grid's lower left corner.
+Point inCells(const Lattice& lattice, Point p) {
+  return {snapped((p.x - lattice.origin.x) / lattice.dx, lattice.dx),
+          snapped((p.y - lattice.origin.y) / lattice.dy, lattice.dy)};
+}
+
 // The first column whose point the side reaches. The division finds it but for rounding; the test
 // that single points use decides.
 std::int64_t firstReached(const PolygonSide<double>& side, const Lattice& lattice, double y) {
@@ -103,30 +109,31 @@ std::span<const CellRun> CellFinder::grid_inside_polygon(const Polygon& polygon)
 
 Box boxInCells(const Lattice& lattice, std::span<const Point> points) {
   const Box box = boxAround(points);
-  const auto column = [&](double x) {
-    return snapped((x - lattice.origin.x) / lattice.dx, lattice.dx);
-  };
-  const auto row = [&](double y) {
-    return snapped((y - lattice.origin.y) / lattice.dy, lattice.dy);
-  };
-  return {column(box.minX), column(box.maxX), row(box.minY), row(box.maxY)};
+  const Point low = inCells(lattice, {box.minX, box.minY});
+  const Point high = inCells(lattice, {box.maxX, box.maxY});
+  return {low.x, high.x, low.y, high.y};
 }
 
-void grid_touched_by_polygon(const Polygon& polygon, const Lattice& lattice, std::span<char> cells,
+void grid_touched_by_polygon(const Polygon& region, const Lattice& lattice, std::span<char> cells,
                              std::span<char> nodes) {
-  if (polygon.points.empty()) return;
+  std::vector<Point> points(region.points.size());
+  std::ranges::transform(region.points, points.begin(),
+                         [&](Point p) { return inCells(lattice, p); });
+  const Polygon polygon{points, region.ringStarts};
   const auto touches = [&](Point a, Point b) {
+    const Box box = boxAround(std::array{a, b});  // other segments on the same line pass the test
     for (std::size_t r = 0; r < polygon.ringCount(); ++r) {
       const auto ring = polygon.ring(r);
       for (std::size_t i = 1; i < ring.size(); ++i)
-        if (segments_intersect(ring[i - 1], ring[i], a, b)) return true;
+        if (boxAround(ring.subspan(i - 1, 2)).touches(box) &&
+            segments_intersect(ring[i - 1], ring[i], a, b))
+          return true;
     }
     return false;
   };
   const auto visit = [&](std::int64_t row, std::int64_t column) {
-    const Point low{lattice.origin.x + static_cast<double>(column) * lattice.dx,
-                    lattice.origin.y + static_cast<double>(row) * lattice.dy};
-    const Point high{low.x + lattice.dx, low.y + lattice.dy};
+    const Point low{static_cast<double>(column), static_cast<double>(row)};
+    const Point high{low.x + 1, low.y + 1};
     const std::array outline{low, Point{high.x, low.y}, high, Point{low.x, high.y}, low};
     const std::int64_t node = row * (lattice.columns + 1) + column;
     const std::array corners{node, node + 1, node + lattice.columns + 2, node + lattice.columns + 1,
@@ -144,13 +151,11 @@ void grid_touched_by_polygon(const Polygon& polygon, const Lattice& lattice, std
       for (const std::size_t side : {0, 2}) mark(side);
   };
 
-  const auto [left, right] = std::ranges::minmax(polygon.points, {}, &Point::x);
-  const auto [bottom, top] = std::ranges::minmax(polygon.points, {}, &Point::y);
-  const std::int64_t endRow = wholeWithin(rowAt(lattice, top.y) + 2, 0, lattice.rows);
-  const std::int64_t endColumn = wholeWithin(columnAt(lattice, right.x) + 2, 0, lattice.columns);
-  for (auto row = wholeWithin(rowAt(lattice, bottom.y) - 1, 0, lattice.rows); row < endRow; ++row)
-    for (auto column = wholeWithin(columnAt(lattice, left.x) - 1, 0, lattice.columns);
-         column < endColumn; ++column)
+  const Box box = boxAround(points);
+  const std::int64_t endRow = wholeWithin(box.maxY + 1, 0, lattice.rows);
+  const std::int64_t endColumn = wholeWithin(box.maxX + 1, 0, lattice.columns);
+  for (auto row = wholeWithin(box.minY - 1, 0, lattice.rows); row < endRow; ++row)
+    for (auto column = wholeWithin(box.minX - 1, 0, lattice.columns); column < endColumn; ++column)
       visit(row, column);
 }
 

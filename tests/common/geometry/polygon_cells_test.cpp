@@ -129,6 +129,17 @@ TEST(PolygonCells, TouchedCells) {
   grid_touched_by_polygon({speck}, corners, cells, nodes);
   EXPECT_EQ(picture(cells, 4), "/...#/..../..../###.");
   EXPECT_EQ(picture(nodes, 5), "/...##/...##/...../.##../.##..");
+
+  // Along the lines between cells, as a file with six decimals has it.
+  const std::vector<Point> square{{0.733333, 0.4},
+                                  {1.066667, 0.4},
+                                  {1.066667, 0.733333},
+                                  {0.733333, 0.733333},
+                                  {0.733333, 0.4}};
+  const Lattice thirds{{0.4, 0.066667}, 1.0 / 3, 1.0 / 3, 4, 4};
+  std::ranges::fill(cells, 0);
+  grid_touched_by_polygon({square}, thirds, cells, nodes);
+  EXPECT_EQ(picture(cells, 4), "/..../###./###./###.");
 }
 
 }  // namespace
