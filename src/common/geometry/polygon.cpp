@@ -21,13 +21,20 @@ bool isOnSide(PointOf<Real> p, PointOf<Real> a, PointOf<Real> b) {
 }  // namespace
 
 template <typename Real>
-bool inside_or_on_polygon(PointOf<Real> p, const PolygonOf<Real>& polygon) {
+bool isOnBoundary(PointOf<Real> p, const PolygonOf<Real>& polygon) {
   for (std::size_t r = 0; r < polygon.ringCount(); ++r) {
     const auto ring = polygon.ring(r);
     for (std::size_t i = 1; i < ring.size(); ++i)
       if (isOnSide(p, ring[i - 1], ring[i])) return true;
   }
-  return inside_polygon(p, polygon);
+  return false;
+}
+template bool isOnBoundary(PointOf<float>, const PolygonOf<float>&);
+template bool isOnBoundary(PointOf<double>, const PolygonOf<double>&);
+
+template <typename Real>
+bool inside_or_on_polygon(PointOf<Real> p, const PolygonOf<Real>& polygon) {
+  return isOnBoundary(p, polygon) || inside_polygon(p, polygon);
 }
 template bool inside_or_on_polygon(PointOf<float>, const PolygonOf<float>&);
 template bool inside_or_on_polygon(PointOf<double>, const PolygonOf<double>&);

@@ -67,6 +67,10 @@ bool inside_polygon(PointOf<Real> p, const PolygonOf<Real>& polygon) {
   return inside;
 }
 
+// Whether the point lies on a side, but for rounding.
+template <typename Real>
+bool isOnBoundary(PointOf<Real> p, const PolygonOf<Real>& polygon);
+
 // Every point on the boundary is inside as well.
 template <typename Real>
 bool inside_or_on_polygon(PointOf<Real> p, const PolygonOf<Real>& polygon);

@@ -1,8 +1,10 @@
 #include "library/geometry/crossings.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
+#include "common/geometry/box.h"
 #include "common/geometry/segments.h"
 
 namespace vortan {
@@ -13,16 +15,19 @@ namespace {
 void findCrossings(Point a, Point b, const Polygon& others, double rounding,
                    std::vector<Point>& found) {
   found.clear();
+  const auto holds = [=](Point from, Point to, Point place) {
+    return boxAround(std::array{from, to}).touches(boxAround({&place, 1}), rounding);
+  };
+  const auto isBeside = [=](Point p) { return distance_to_line(a, b, p) > rounding; };
   for (std::size_t part = 0; part < others.ringCount(); ++part) {
     const auto other = others.ring(part);
     for (std::size_t i = 1; i < other.size(); ++i) {
-      const auto crosses = [&](Point from, Point to) {
-        return intersect_segments_tol(a, b, from, to) == Crossing::both;
-      };
-      // A segment doesn't hold its start: it is the end of the one before, but for the first.
-      if (!crosses(other[i - 1], other[i]) && (i > 1 || !crosses(other[1], other[0]))) continue;
-      const auto place = intersect_lines(a, b, other[i - 1], other[i]);
-      if (place && !points_coincide(*place, a, rounding)) found.push_back(*place);
+      const Point from = other[i - 1], to = other[i];
+      if (!isBeside(from) && !isBeside(to)) continue;  // it runs along the line
+      const auto place = intersect_lines(a, b, from, to);
+      if (place && holds(a, b, *place) && holds(from, to, *place) &&
+          !points_coincide(*place, a, rounding))
+        found.push_back(*place);
     }
   }
   const auto along = [&](Point p) { return (p.x - a.x) * (b.x - a.x) + (p.y - a.y) * (b.y - a.y); };
@@ -60,9 +65,8 @@ std::size_t count_line_crossings(std::span<const Point> line, const Polygon& oth
 
 CrossedLine insert_line_crossings(std::span<const Point> line, const Polygon& polygon) {
   CrossedLine result = cross(line, polygon);
-  // The two tests differ on the boundary only.
   result.startsInside =
-      !line.empty() && inside_polygon(line[0], polygon) && insidePolygonHalfOpen(line[0], polygon);
+      !line.empty() && inside_polygon(line[0], polygon) && !isOnBoundary(line[0], polygon);
   return result;
 }
 

@@ -45,6 +45,17 @@ TEST(Crossings, BecomeVerticesOfTheLine) {
   }
 }
 
+TEST(Crossings, MayBeVerticesOfBoth) {
+  const Points line{{-1.7, 8}, {4.4, 2.3}, {3.6, 2.8}};
+  EXPECT_EQ(count_line_crossings(line, {Points{{4.4, 2.3}, {3, 3.6}, {3.5, 2.5}, {4.4, 2.3}}}), 1u);
+  // An inward corner is on the boundary, too.
+  const Points notched{{0, 0}, {4, 0}, {4, 4}, {2, 1}, {0, 4}, {0, 0}};
+  EXPECT_FALSE(insert_line_crossings(Points{{2, 1}, {2, -1}}, {notched}).startsInside);
+  // Whoever goes on along a side crosses the others at its corners.
+  const Points along{{-1, -1.0 / 3}, {4, 4.0 / 3}};
+  EXPECT_EQ(count_line_crossings(along, {Points{{0.3, 0.1}, {2.1, 0.7}, {1, 3}, {0.3, 0.1}}}), 2u);
+}
+
 TEST(Crossings, CountTheEndsOfOpenLines) {
   const Points line{{0, 0}, {10, 0}};
   const Points touching{{5, 0}, {5, 5}};
