@@ -237,9 +237,9 @@ bool xf_cache_is_current(const std::string& input, std::string& cache, std::stri
     }
   }
   announce(joined("Checking if ", cache, " file is newer..."));
-  std::error_code error;
+  std::error_code error;  // what isn't there is older than anything else
   const auto tableTime = std::filesystem::last_write_time(findInputFile(input), error);
-  const bool isNewer = !error && std::filesystem::last_write_time(cache, error) > tableTime;
+  const bool isNewer = std::filesystem::last_write_time(cache, error) > tableTime;
   announce(isNewer ? "it is" : "it isn't");
   return isNewer;
 }

@@ -21,8 +21,9 @@
 
 namespace vortan {
 
-// Whether a whole copy is there that is newer than the table. `cache` receives its name; when it
-// isn't blank it stands for the table in that name. An input that is a copy itself is its own.
+// Whether a whole copy is there that is newer than the table, which may be gone. `cache` receives
+// its name; when it isn't blank it stands for the table in that name. An input that is a copy
+// itself is its own.
 bool xf_cache_is_current(const std::string& input, std::string& cache, std::string_view extension,
                          std::string_view suffix = {});
 
