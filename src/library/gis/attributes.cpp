@@ -19,7 +19,10 @@ bool isReal(GisFieldType type) {
 }  // namespace
 
 GENERICATTRIBUTES::GENERICATTRIBUTES(std::vector<GisField> fields)
-    : fields_(std::move(fields)), values_(fields_.size()) {}
+    : fields_(std::move(fields)), values_(fields_.size()) {
+  for (GisField& field : fields_)
+    if (field.decimals == 0) field.decimals = -1;  // the layer declares none
+}
 
 void GENERICATTRIBUTES::clear() { values_.assign(fields_.size(), {}); }
 
@@ -67,8 +70,11 @@ std::string GENERICATTRIBUTES::getAsText(int field) const {
 GisValue GENERICATTRIBUTES::valueOf(std::size_t column) const {
   const Value& value = values_[column];
   const int decimals = fields_[column].decimals;
-  if (const auto* number = std::get_if<double>(&value))
-    return decimals > 0 ? GisValue(*number, 0, decimals) : GisValue(*number);
+  if (const auto* number = std::get_if<double>(&value)) {
+    if (decimals < 0) return *number;
+    const double scale = std::pow(10.0, decimals);
+    return {std::round(*number * scale) / scale, 0, decimals};
+  }
   if (const auto* whole = std::get_if<std::int64_t>(&value)) return *whole;
   if (const auto* text = std::get_if<std::string>(&value)) return *text;
   if (const auto* logical = std::get_if<bool>(&value)) return *logical ? "T" : "F";

@@ -30,7 +30,8 @@ class GENERICATTRIBUTES {
   void setDouble(int field, double value) { set(field, value); }
   void setText(int field, std::string_view value) { set(field, std::string(value)); }  // and dates
   void setLogical(int field, bool value) { set(field, value); }
-  // Decimals that a real number is rounded to, at first those that its layer declares. 0: none.
+  // Decimals that a real number is rounded to, halves away from zero: at first those that its layer
+  // declares. -1: it isn't rounded.
   void setPrecision(int field, int decimals);
   std::optional<int> getPrecision(int field) const;
 

@@ -49,6 +49,11 @@ TEST(Attributes, AreCheckedByTheirTypes) {
     EXPECT_EQ(values.getInteger(3), std::nullopt);
     EXPECT_EQ(values.getDoubleRounded(2), 2.35);
     EXPECT_EQ(values.getPrecision(2), 2);
+    values.setPrecision(2, 0);
+    for (const auto& [value, rounded] : {std::pair(2.5, 3.0), {-2.5, -3.0}, {0.49, 0.0}}) {
+      values.setDouble(2, value);
+      EXPECT_EQ(values.getDoubleRounded(2), rounded);
+    }
     EXPECT_EQ(values.getPrecision(1), std::nullopt);
     std::exit(testing::Test::HasFailure() ? 1 : 7);
   });
