@@ -12,6 +12,7 @@ class LOGGERTYPE {
   void configureLogger(int unit, bool echo, bool keep);
   void setLogUnit(int unit) { unit_ = unit; }
   void flushLine(std::string_view line);
+  bool isOnConsole() const { return echo_; }
   // Every line since `keep` was set, each with its line feed.
   const std::string& keptText() const { return keptText_; }
 

@@ -3,10 +3,21 @@
 #include <chrono>
 #include <thread>
 
+#include "common/files/logger.h"
 #include "common/text/numbers.h"
+#include "common/text/text.h"
 #include "host/console.h"
 
 namespace vortan {
+namespace {
+
+// On the console, and to a program that keeps a log.
+void show(std::string_view line) {
+  if (!sharedLogger().isOnConsole()) printLine(line);
+  sharedLogger().flushLine(line);
+}
+
+}  // namespace
 
 int fileRetryDelaySeconds = 30;
 int fileRetryMaxCount = 40;
@@ -21,17 +32,17 @@ RETRYBASE::Result RETRYBASE::runWithRetry() {
     const Result result = attempt();
     if (result == done) return done;
     if (result == givenUp) {
-      printLine(operationName_, " aborted.");
+      show(joined(operationName_, " aborted."));
       return givenUp;
     }
     if (retry == fileRetryMaxCount) break;
-    printLine(operationName_, " failed.  ", failureDetail_);
-    printLine("    Retrying in ", strFromInt(fileRetryDelaySeconds), " seconds. (Retry ",
-              strFromInt(retry + 1), " of ", strFromInt(fileRetryMaxCount), ")");
+    show(joined(operationName_, " failed.  ", failureDetail_));
+    show(joined("    Retrying in ", strFromInt(fileRetryDelaySeconds), " seconds. (Retry ",
+                strFromInt(retry + 1), " of ", strFromInt(fileRetryMaxCount), ")"));
     waitBetweenAttempts();
   }
-  printLine("Operation ", operationName_, " failed.");
-  printLine("Exceeded maximum number of retries.");
+  show(joined("Operation ", operationName_, " failed."));
+  show("Exceeded maximum number of retries.");
   return failed;
 }
 

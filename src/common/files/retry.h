@@ -11,7 +11,7 @@ extern int fileRetryMaxCount;      // 40, after the first attempt
 void waitBetweenAttempts();
 
 // An operation that may fail for a passing reason. An extension supplies the single attempt; the
-// loop, the pauses and the lines on the console are here.
+// loop, the pauses and the lines about them are here: on the console and to sharedLogger().
 class RETRYBASE {
  public:
   enum Result { done = 0, failed = 1, givenUp = 2 };

@@ -4,6 +4,7 @@
 
 #include <functional>
 
+#include "common/files/logger.h"
 #include "host/file.h"
 #include "library/files/retry.h"
 #include "support/program.h"
@@ -67,6 +68,17 @@ TEST_F(RetryTest, ShowsEachAttemptThatFailed) {
     EXPECT_EQ(shown([&] { EXPECT_EQ(operation.runWithRetry(), c.result); }), c.text);
     EXPECT_EQ(operation.made, c.attempts.size());
   }
+}
+
+TEST_F(RetryTest, ShowsItsLinesToTheSharedLogger) {
+  using enum RETRYBASE::Result;
+  for (const bool isOnConsole : {false, true}) {
+    sharedLogger() = {};
+    sharedLogger().configureLogger(0, isOnConsole, true);
+    EXPECT_EQ(shown([] { Scripted({givenUp}).runWithRetry(); }), "Open it aborted.\n");
+    EXPECT_EQ(sharedLogger().keptText(), "Open it aborted.\n");
+  }
+  sharedLogger() = {};
 }
 
 TEST_F(RetryTest, WaitsForALockedResultFile) {
