@@ -4,6 +4,7 @@
 #include "common/files/claims.h"
 #include "common/files/output_file.h"
 #include "common/files/paths.h"
+#include "common/files/run.h"
 #include "common/gis/projection.h"
 #include "common/gis/shared_prj.h"
 #include "common/gpkg/table.h"
@@ -184,6 +185,7 @@ class GdalWriter : public GridWriter {
     if (gdal_get_overviews() != Overviews::on || driverName_ == "COG") return;
     if (driverName_ != "GTiff") {
       static bool isSaid = false;
+      static const RunSettings ofRun(isSaid);
       if (!isSaid)
         warn(joined("Check 0360 - GDAL Raster Overviews are not supported for output driver ",
                     driverName_, ". Overviews will not be written."));

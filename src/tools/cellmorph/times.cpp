@@ -1,9 +1,16 @@
 #include "tools/cellmorph/times.h"
 
+#include "common/files/run.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 
 namespace vortan::cellmorph {
+
+RunTimes& runTimes() {
+  static RunTimes times;
+  static const RunSettings ofRun(times);
+  return times;
+}
 
 std::string lastWords(bool withTimes) {
   if (!withTimes) return "\nFinished.";

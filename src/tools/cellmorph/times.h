@@ -10,10 +10,7 @@ struct RunTimes {
   double reading = 0.0;  // seconds
   double writing = 0.0;
 };
-inline RunTimes& runTimes() {
-  static RunTimes times;
-  return times;
-}
+RunTimes& runTimes();
 
 // What a run that did its work ends with.
 std::string lastWords(bool withTimes);

@@ -1,7 +1,10 @@
 #include <gtest/gtest.h>
 
+#include "common/files/session.h"
+#include "host/console.h"
 #include "support/grids.h"
 #include "support/program.h"
+#include "tools/cellmorph/times.h"
 
 namespace vortan::test {
 namespace {
@@ -65,6 +68,13 @@ TEST(CellmorphCommandLine, SaysHowLongFilesTook) {
   const ProgramResult result = runIn(folder, "cellmorph", {"-max", "-timeit", "a.asc"}, "\n");
   EXPECT_TRUE(result.printed("\nFinished.\nTime reading GRIDs: "));
   EXPECT_TRUE(result.printed("\nTime writing GRIDs: "));
+
+  // Each run of a program that links the suite for itself.
+  const ProgramResult second = session(folder, {[] {
+                                                  cellmorph::runTimes() = {5, 6};
+                                                },
+                                                [] { printLine(cellmorph::lastWords(true)); }});
+  EXPECT_TRUE(second.printed("reading GRIDs: 0.000 seconds\nTime writing GRIDs: 0.000 seconds"));
 }
 
 TEST(CellmorphCommandLine, ShowsTheTextGridsThatItReads) {
