@@ -1,5 +1,5 @@
-// What cellmorph can do. Every operation is one object at the end of a file of its own. To add one:
-// write that file, declare the object here and let an option choose it in options.cpp.
+// What cellmorph can do. Every operation is one object at the end of a file of its own. What a new
+// one needs stands in src/README.md.
 #pragma once
 
 #include <optional>
