@@ -144,10 +144,12 @@ struct Comparison {
 Comparison compare(const Observation& observed, const Grid& grid, const DataCells& data,
                    const Settings& settings) {
   Comparison result;
+  const Point place = observed.position;
+  const bool isInside = liesInGrid({&place, 1}, grid);
   if (observed.hasModelled()) {
     result.modelled = observed.modelled;
     result.distance = -1;
-  } else if ((result.closest = closestCell(grid, data, observed.position, 0.5f * settings.cpsd))) {
+  } else if (isInside && (result.closest = closestCell(grid, data, place, 0.5f * settings.cpsd))) {
     result.modelled = result.closest->value;
     result.distance = result.closest->distance;
   }
@@ -157,7 +159,7 @@ Comparison compare(const Observation& observed, const Grid& grid, const DataCell
     result.difference = result.modelled - *observed.value;
   }
   if (!observed.value) result.difference.reset();
-  if (settings.cpmm) result.extremes = extremeCells(grid, observed.position, 0.5f * *settings.cpmm);
+  if (isInside && settings.cpmm) result.extremes = extremeCells(grid, place, 0.5f * *settings.cpmm);
   return result;
 }
 

@@ -17,7 +17,8 @@ TEST_F(CellmorphCalibration, ComparesPointsWithTheNearestCells) {
                {"Point 115 215", "0,\"four alike\""},
                {"Point 101 201", "1,\"corner\""},
                {"Point 159 259", "1,\"no data\""},
-               {"Point 900 900", "1,\"far\""}});
+               {"Point 160 260", "1,\"edge\""},
+               {"Point 99 201", "1,\"outside\""}});
   convertLayer(folder.path("points.mif"), folder.path("shape.shp"));
   convertLayer(folder.path("points.mif"), folder.path("package.gpkg"));
   const struct {
@@ -34,29 +35,31 @@ TEST_F(CellmorphCalibration, ComparesPointsWithTheNearestCells) {
         featuresOf(folder.path(c.results)),
         (Lines{"20.5|gauge, north|22|1.5|2.236|POINT (128 231)",
                "0|four alike|0|0|7.071|POINT (115 215)", "1|corner|0|-1|12.728|POINT (101 201)",
-               "1|no data|45|44|9.055|POINT (159 259)",
-               "1|far|99999|99999|99999|POINT (900 900)"}));
+               "1|no data|45|44|9.055|POINT (159 259)", "1|edge|45|44|10|POINT (160 260)",
+               "1|outside|99999|99999|99999|POINT (99 201)"}));
     EXPECT_EQ(featuresOf(folder.path(c.connectors)),
               (Lines{"2.236|Closest|LINESTRING (130 230,128 231)",
                      "7.071|Closest|LINESTRING (110 210,115 215)",
                      "12.728|Closest|LINESTRING (110 210,101 201)",
-                     "9.055|Closest|LINESTRING (160 250,159 259)"}));
+                     "9.055|Closest|LINESTRING (160 250,159 259)",
+                     "10|Closest|LINESTRING (160 250,160 260)"}));
     EXPECT_EQ(folder.read(c.summary),
               "\"Label\",\"Observed\",\"Modelled\",\"Difference\",\"Distance\"\n"
               "\"gauge, north\",   20.500,   22.000,    1.500,    2.236\n"
               "\"four alike\",    0.000,    0.000,    0.000,    7.071\n"
               "\"corner\",    1.000,    0.000,   -1.000,   12.728\n"
               "\"no data\",    1.000,   45.000,   44.000,    9.055\n"
-              "\"far\",    1.000,99999.000,99999.000,99999.000\n");
+              "\"edge\",    1.000,   45.000,   44.000,   10.000\n"
+              "\"outside\",    1.000,99999.000,99999.000,99999.000\n");
   }
 }
 
 TEST_F(CellmorphCalibration, FindsTheLowestAndHighestValueAround) {
-  writePoints({{"Multipoint 1\n130 230", "20,\"in\""}, {"Point 900 900", "12345678,\"out\""}});
+  writePoints({{"Multipoint 1\n130 230", "20,\"in\""}, {"Point 99 201", "12345678,\"out\""}});
   ASSERT_EQ(run({"-cp", "points.mif", "-cpmm30", "dem.asc", "-out", "res/cp.csv"}).status, 0);
   EXPECT_EQ(featuresOf(folder.path("res/cp.mif")),
             (Lines{"20|in|22|2|0|11|33|POINT (130 230)",
-                   "12345678|out|99999|99999|99999|99999|-99999|POINT (900 900)"}));
+                   "12345678|out|99999|99999|99999|99999|-99999|POINT (99 201)"}));
   EXPECT_EQ(
       featuresOf(folder.path("res/cp_Cn.mif")),
       (Lines{"0|Closest|LINESTRING (130 230,130 230)", "14.142|Min|LINESTRING (120 220,130 230)",
