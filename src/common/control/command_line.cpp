@@ -12,8 +12,9 @@ namespace {
 
 // It would end the number: 0,5 would be 0.
 bool hasDecimalComma(std::string_view text) {
-  const std::size_t comma = text.find(',');
-  return comma != std::string_view::npos && comma + 1 < text.size() && isDigit(text[comma + 1]);
+  text = strTrim(text);
+  const std::string_view rest = text.substr(std::min(text.size(), text.find_first_of(", \t")));
+  return rest.size() > 1 && rest[0] == ',' && isDigit(rest[1]);
 }
 
 }  // namespace

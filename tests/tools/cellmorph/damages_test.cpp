@@ -26,7 +26,7 @@ class CellmorphDamages : public LayerOperations {
 TEST_F(CellmorphDamages, AreThoseOfTheWaterAboveEachFloor) {
   const ProgramResult result = runStudy(
       "Read Curve Brick == brick.csv ! a name of its own\n"
-      "read result 0.005 == dem.asc\nRead Result % 20 == often.asc\n");
+      "read result 0.005 (1 in 200) == dem.asc\nRead Result % 20 == often.asc\n");
   ASSERT_EQ(result.status, 0) << result.output;
   EXPECT_TRUE(result.printed("\nWARNING - Object is not a point or region, skipping.\n"));
   EXPECT_TRUE(result.printed("Grid 1 is: often.asc\nGrid 2 is: dem.asc\n"));
@@ -74,7 +74,7 @@ TEST_F(CellmorphDamages, GoIntoTheFormatOfTheBuildings) {
       {"sheds.shp", "cost", "cost_P.shp", "cost.csv"},
       {"sheds.mid", "", "sheds_Damages.mif", "sheds_Damages.csv"},
       {"sheds.mif", "new.shp", "new_P.shp", "new.csv"},
-      {"town.gpkg >> sheds", "", "town_Damages.gpkg", "sheds_Damages.csv"},
+      {"town.gpkg >> sheds", "", "town_Damages.gpkg", "town_sheds_Damages.csv"},
   };
   for (const auto& [buildings, output, layer, table] : cases) {
     folder.write("study.dmg", "Read GIS Building == " + buildings +

@@ -74,7 +74,7 @@ void addResult(DamagesStudy& study, ControlLine& line) {
   const bool isRead = reader.next(aep) == FreeValue::read && readOptionValue(probability, aep);
   const bool hasSecond =
       probability.find_first_of("0123456789", reader.position()) != probability.npos;
-  if (!isRead || (!isPercent && (aep > 1 || hasSecond))) return line.refuseValue();
+  if (!isRead || (!isPercent && (aep > 1 || (aep == 1 && hasSecond)))) return line.refuseValue();
   study.results.push_back({line.inputName(), isPercent ? aep : 100 * aep});
   // A wrong name shows before the work begins.
   const OpenGrid result = gridOpenLayer(study.results.back().name, LayerMode::input);

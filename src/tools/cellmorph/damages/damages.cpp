@@ -36,11 +36,8 @@ struct OutputNames {
 
 OutputNames outputNames(const std::string& given, const DataName& buildings) {
   if (given.empty()) {
-    const std::string ending = "_Damages";
-    const std::string stem = buildings.layer.empty()
-                                 ? buildings.stem
-                                 : joined(pathFolder(buildings.stem), asFileName(buildings.layer));
-    return {buildings.beside(ending).text(), joined(stem, ending, ".csv")};
+    const std::string_view ending = "_Damages";
+    return {buildings.beside(ending).text(), joined(buildings.base(), ending, ".csv")};
   }
   printLine("\nUsing specified output file.");
   if (pathExtension(given) == ".csv") return {given + buildings.format(), given};
