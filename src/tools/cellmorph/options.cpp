@@ -58,7 +58,9 @@ void needValue(Settings&, CommandLine& line) {
   failRun(missing.text, joined(missing.line2, argument));
 }
 
+// The last option that names or needs a method decides.
 constexpr auto useIdw = set<&S::interpolation, Interpolation::idw, S>;
+constexpr auto useTin = set<&S::interpolation, Interpolation::tin, S>;
 
 void announce(Settings&, CommandLine& line) {
   printLine("found -", strLower(line.word()), " flag");
@@ -184,7 +186,7 @@ constexpr Option<Settings> options[] = {
     {"xs", choose<operations::crossSections>, nextLayer<&S::sectionLayer>},
     {"egc", choose<operations::channels>, next<&S::inputNames>},
     {"branch", nextLayer<&S::branchLayer>},
-    {"remap", choose<operations::remap>},
+    {"remap", choose<operations::remap>, useTin},
     {"na", choose<operations::nodalAreas>, nextLayer<&S::regionLayer>},
     {"mat", next<&S::materialFiles>},
     {"cpsd", needValue<noPointDistance>, glued<&S::cpsd>},
@@ -198,7 +200,7 @@ constexpr Option<Settings> options[] = {
     {"nc_shuffle"},
     {"nc_part"},
     {"idw_npt", glued<&S::idwPoints>, useIdw},
-    {"tin", set<&S::interpolation, Interpolation::tin>},
+    {"tin", useTin},
     {"wl", next<&S::waterLevelGrid>, putWaterLevelGridFirst},
     {"dem", next<&S::demGrid>},
     {"ext", next<&S::extentGrid>},

@@ -70,7 +70,7 @@ struct Settings {
   std::string waterLevelGrid;              // -wl, also the first of inputNames
   std::string demGrid;                     // -dem
   std::string extentGrid;                  // -ext
-  std::optional<Interpolation> interpolation;
+  Interpolation interpolation = Interpolation::tin;
   int idwPoints = 0;                    // -idw_npt
   float freeboard = 0.0F;               // -fb
   std::optional<float> bufferDistance;  // -bd

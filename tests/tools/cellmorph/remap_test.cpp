@@ -36,7 +36,7 @@ TEST_P(Remap, Gives) {
 
 const GridCase cases[] = {
     {"LevelsByTriangles",
-     {"-remap", "-wl", "slope_h.asc", "-dem", "hill.asc"},
+     {"-bd10", "-remap", "-wl", "slope_h.asc", "-dem", "hill.asc"},
      "slope_h_remap_h.asc",
      "- - - - - -|- 12.5 - 20 - -|- - 17.5 20 - -|- - - - - -"},
     {"LevelsAtTheOutermostCentres",
@@ -60,7 +60,7 @@ const GridCase cases[] = {
      "pond_remap_d.asc",
      "10 10 10 1 10 10|10 10 - 10 10 10"},
     {"WaterWithinTheBuffer",
-     {"-bd10", "-remap", "-wl", "pond.asc", "-dem", "wall.asc"},
+     {"-remap", "-bd10", "-wl", "pond.asc", "-dem", "wall.asc"},
      "pond_remap_h.asc",
      "10 10 10 10 - -|10 10 - 10 - -"},
     {"WaterWithinABufferOfWholeCells",
@@ -68,7 +68,7 @@ const GridCase cases[] = {
      "channel_remap_h.asc",
      "5 5 5 5 -"},
     {"WaterWithinTheExtent",
-     {"-fb0.5", "-remap", "-wl", "pond.asc", "-dem", "wall.asc", "-ext", "pond_max.asc"},
+     {"-remap", "-fb0.5", "-wl", "pond.asc", "-dem", "wall.asc", "-ext", "pond_max.asc"},
      "pond_remap_h.asc",
      "10.5 10.5 10.5 10.5 - -|10.5 10.5 - 10.5 - -"},
     {"WaterAtAHoleInTheGround",
@@ -120,8 +120,8 @@ TEST(RemapFiles, AreNamedAfterTheInputs) {
     run({"-conv", "-out", "run.gpkg >> run_h", "run_h.asc"});
     run({"-conv", "-out", "run.gpkg >> run_V", "run_V.asc"});
 
-    std::vector<std::string> words = arguments;
-    words.insert(words.end(), {"-remap", "-dem", "ground.tif"});
+    std::vector<std::string> words = {"-remap", "-dem", "ground.tif"};
+    words.insert(words.end(), arguments.begin(), arguments.end());
     run(words);
     const std::filesystem::path before = std::filesystem::current_path();
     std::filesystem::current_path(folder.path());
