@@ -43,8 +43,15 @@ GisRecord networkRecord(const NetworkAttributes& channel, const NetworkLayout& l
 // gives an ID that is taken already: "Nepean River", "Nepean Riv_2". A WARNING lists them.
 inline constexpr std::size_t longestId = 12;
 std::vector<std::string> networkIds(std::span<const std::string> names);
-// The same where names may be longer or shorter than that, because something is put behind them.
-std::vector<std::string> networkIds(std::span<const std::string> names,
-                                    std::span<const std::size_t> longest);
+
+// The IDs of the channels into which branches are cut: the branch's name and the ending, as much as
+// fits. Other layers know channels by them, so only one that is taken already is changed, and
+// listed in a WARNING: then the branch's name is cut, not the ending.
+struct ChannelName {
+  std::size_t branch;
+  std::string ending;  // "_00120", the chainage; "" for a whole branch
+};
+std::vector<std::string> channelIds(std::span<const std::string> branches,
+                                    std::span<const ChannelName> channels);
 
 }  // namespace vortan

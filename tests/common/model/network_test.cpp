@@ -14,9 +14,7 @@ TEST(NetworkIds, DifferAlthoughLongNamesAreCut) {
   EXPECT_EQ(networkIds(Names{"Nepean River East", "Nepean River West", "nepean riv_2", "Mill Creek",
                              "Nepean River North"}),
             (Names{"Nepean River", "Nepean Riv_3", "nepean riv_2", "Mill Creek", "Nepean Riv_4"}));
-  EXPECT_EQ(networkIds(Names{"Übergangsküs", "Mill Creek", "Mill Race"},
-                       std::vector<std::size_t>{11, 6, 6}),
-            (Names{"Übergangsk", "Mill C", "Mill R"}));  // no half letter
+  EXPECT_EQ(networkIds(Names{"Übergangsküs"}), Names{"Übergangsk"});  // no half letter
 
   Names junctions;
   for (int i = 100; i < 300; ++i) junctions.push_back("Junction_00" + std::to_string(i));
@@ -26,6 +24,25 @@ TEST(NetworkIds, DifferAlthoughLongNamesAreCut) {
   EXPECT_EQ(ids[98], "Junction__99");
   EXPECT_EQ(ids[99], "Junction_100");
   EXPECT_EQ(std::set<std::string>(ids.begin(), ids.end()).size(), ids.size());
+}
+
+TEST(ChannelIds, AreCutAndChangedOnlyWhereTheyAreTaken) {
+  const Names branches = {"Nepean1",         "Nepean2", "Mill Creek East",
+                          "Mill Creek West", "Weir",    "Weir"};
+  const std::vector<ChannelName> channels = {
+      {0, "_0"},     {0, "_00120"},  {0, "_00450"}, {1, "_0"},     {1, "_00120"}, {2, "_0"},
+      {2, "_00120"}, {2, "_123456"}, {3, "_0"},     {3, "_00120"}, {4, ""},       {5, ""}};
+  const Names ids = {"Nepean1_0",    "Nepean1_0012", "Nepean1_0045", "Nepean2_0",
+                     "Nepean2_0012", "Mill Creek E", "Mill C_00120", "Mill_123456",
+                     "Mill Creek W", "Mill_2_00120", "Weir",         "Weir_2"};
+  EXPECT_EQ(channelIds(branches, channels), ids);
+
+  std::vector<ChannelName> more = channels;
+  more.insert(more.begin() + 2, {0, "_00125"});
+  Names same = channelIds(branches, more);
+  EXPECT_EQ(same[2], "Nepean_00125");
+  same.erase(same.begin() + 2);
+  EXPECT_EQ(same, ids);
 }
 
 }  // namespace

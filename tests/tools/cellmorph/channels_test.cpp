@@ -165,12 +165,12 @@ TEST_F(CellmorphChannels, IdsDifferAndLossesAreSpread) {
   ASSERT_EQ(run({"-xs", "1d_cut_a.mif", "-branch", "1d_branches_a.mif", "dem.asc"}).status, 0);
   EXPECT_EQ(
       channels("1d_nwk_a.mif"),
-      (Lines{"Nepea_0 SN 1 0.2 LINESTRING (0 0,10.2 0.0)",
-             "Nepea_00010 SN 1 0.2 LINESTRING (10.2 0.0,10.7 0.0)",
-             "Nepea_0001_2 SN 1 0.2 LINESTRING (10.7 0.0,200000.5 0.0)",
+      (Lines{"Nepean River SN 1 0.2 LINESTRING (0 0,10.2 0.0)",
+             "Nepean_00010 SN 1 0.2 LINESTRING (10.2 0.0,10.7 0.0)",
+             "Nepean_000_2 SN 1 0.2 LINESTRING (10.7 0.0,200000.5 0.0)",
              "Nepea_200000 SN 1 0.2 LINESTRING (200000.5 0.0,200001 0)",
-             "Nepean River S 0.02 0 LINESTRING (0 10,30 10)",
-             "Nepean Riv_2 S 0.02 0.4 LINESTRING (0 20,30 20)", " X 0 0 LINESTRING (0 0,0 10)"}));
+             "Nepean Riv_2 S 0.02 0 LINESTRING (0 10,30 10)",
+             "Nepean Riv_3 S 0.02 0.4 LINESTRING (0 20,30 20)", " X 0 0 LINESTRING (0 0,0 10)"}));
 }
 
 TEST_F(CellmorphChannels, SectionsTakeTheirElevationsFromGrids) {

@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "common/geometry/measures.h"
-#include "common/messages/messages.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -52,63 +51,35 @@ std::vector<Piece> cut(XS_BRANCH_TYPE& branch) {
   return pieces;
 }
 
-std::vector<std::string> partsOfIds(const std::vector<XS_BRANCH_TYPE>& branches,
-                                    const std::vector<std::vector<Piece>>& pieces) {
-  std::vector<std::string> names;
-  std::vector<std::size_t> longest;
-  for (std::size_t b = 0; b < branches.size(); ++b) {
-    std::size_t ending = 0;
-    for (const Piece& piece : pieces[b]) ending = std::max(ending, piece.ending.size());
-    names.push_back(branches[b].name);
-    longest.push_back(longestId - std::min(longestId, ending));
-  }
-  return networkIds(names, longest);
-}
-
-// Branches may have the same name, and sections may lie closer together than a metre.
-void numberEqualIds(std::vector<XS_CHANNEL_TYPE>& channels) {
-  std::vector<std::string> ids;
-  for (const XS_CHANNEL_TYPE& channel : channels) ids.push_back(channel.attributes.ID);
-  strMakeUnique(ids, longestId);
-  for (std::size_t i = 0; i < ids.size(); ++i) {
-    std::string& id = channels[i].attributes.ID;
-    if (id == ids[i]) continue;
-    msgWrite(1, joined("WARNING - There is a channel \"", id, "\" already. The ID is now \"",
-                       ids[i], "\"."));
-    id = ids[i];
-  }
-}
-
 }  // namespace
 
 std::vector<XS_CHANNEL_TYPE> xs_split_network(RiverLines& lines) {
   printLine("\nAllocating memory for storing 1d_nwk data...\n    Done.");
   printLine("\nAllocating memory for storing 1d_nwk coordinates...\n    Done.");
   printLine("\nSplitting branch data into network...");
-  std::vector<std::vector<Piece>> pieces;
-  for (XS_BRANCH_TYPE& branch : lines.branches) {
-    pieces.push_back(cut(branch));
-    std::erase_if(pieces.back(), [](const Piece& piece) { return piece.line.size() < 2; });
-  }
-  const std::vector<std::string> names = partsOfIds(lines.branches, pieces);
-
   std::vector<XS_CHANNEL_TYPE> channels;
-  for (std::size_t b = 0; b < pieces.size(); ++b) {
-    const XS_BRANCH_TYPE& branch = lines.branches[b];
-    const auto count = static_cast<float>(pieces[b].size());
+  std::vector<std::string> branches;
+  std::vector<ChannelName> names;
+  for (XS_BRANCH_TYPE& branch : lines.branches) {
+    std::vector<Piece> pieces = cut(branch);
+    std::erase_if(pieces, [](const Piece& piece) { return piece.line.size() < 2; });
+    const auto count = static_cast<float>(pieces.size());
     // A positive loss is shared, a negative one holds for each piece.
     const float loss = branch.form_loss > 0 ? branch.form_loss / count : std::abs(branch.form_loss);
-    for (Piece& piece : pieces[b])
-      channels.push_back({{.ID = names[b] + piece.ending,
-                           .Type = branch.channel_type,
+    for (Piece& piece : pieces) {
+      names.push_back({branches.size(), std::move(piece.ending)});
+      channels.push_back({{.Type = branch.channel_type,
                            .UCS = branch.ucs,
                            .n_or_n_F = branch.roughness,
                            .Form_Loss = loss},
                           branch.file_index,
                           std::move(piece.line),
                           branch.step});
+    }
+    branches.push_back(branch.name);
   }
-  numberEqualIds(channels);
+  std::vector<std::string> ids = channelIds(branches, names);
+  for (std::size_t i = 0; i < ids.size(); ++i) channels[i].attributes.ID = std::move(ids[i]);
   printLine("    Finished splitting branch data into network.");
 
   printLine("\nWriting \"X\" connectors.");
