@@ -180,7 +180,7 @@ void floodStudy(const TemporaryFolder& folder) {
                                            "E Char(9)",    "F Char(9)", "G Char(9)", "H Char(9)",
                                            "I Char(9)",    "J Float",   "K Float",   "L Float"};
   const std::string pond = region("115 215, 135 215, 135 235, 115 235");
-  writeMapInfoLayer(folder, "ponds", twelve,
+  writeMapInfoLayer(folder, "gis/ponds", twelve,
                     {{pond, "d.asc,,,,,,,,,0,0,0"}, {pond, "../x.csv,,,,,,,,,0,0,0"}});
   writeMapInfoLayer(folder, "1d_xs_a", twelve,
                     {{"Line 105 215 125 215", "XS1.csv,XZ,,,,,,,,0,0,0"}});
@@ -259,7 +259,7 @@ const Command commands[] = {
     study("RainBesideItsHyetograph", {"-rf", "june.txt"},
           {"june_index_2.csv", "june_t0..asc", "june_t0..prj", "june_t1..asc", "june_t1..prj",
            "june_total.asc", "june_total.prj"}),
-    study("TablesNamedInTheData", {"-na", "ponds.mif", "d.asc"}, {".._x.csv", "d_2.asc"}),
+    study("TablesNamedInTheData", {"-na", "gis/ponds.mif", "d.asc"}, {"d_2.asc", "x.csv"}),
     study("DamagesNamedAsTheBuildings", {"-damages", "town.dmg", "-out", "houses.shp"},
           both({"houses.csv"}, shapefile("houses_2_R"))),
     study("DamagesNamedAsACurve", {"-damages", "town.dmg", "-out", "Brick.shp"},
@@ -432,7 +432,7 @@ TEST(SavedTables, AreReplacedUnlessTheyHaveColumnsOfOthers) {
        true,
        {"-cp", "gauges.mif", "-out", "cp.mif", "a.asc", "-cpmm10"}},
       {"cellmorph", {"-lp", "road.mif", "a.asc"}, "road_Mill.csv"},
-      {"cellmorph", {"-na", "ponds.mif", "a.asc"}, ".._x.csv"},
+      {"cellmorph", {"-na", "gis/ponds.mif", "a.asc"}, "x.csv"},
       {"cellmorph", {"-max", "a.asc", "d.asc"}, "a(maxmax)_src_legend.csv"},
       {"cellmorph",
        {"-damages", "town.dmg", "-out", "town.mif"},

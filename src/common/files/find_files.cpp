@@ -61,6 +61,12 @@ bool findInAnyCase(const std::string& path, bool isFolder, std::vector<std::stri
   return isSearched;
 }
 
+// Of files and folders, without regard to case.
+using Names = std::unordered_set<std::string>;
+void addNames(const std::string& folder, Names& names) {
+  forEachEntry(folder, [&](std::string_view entry, bool) { names.insert(withoutCase(entry)); });
+}
+
 // "*" stands for any characters, "?" for one, which may have several bytes.
 bool matches(std::string_view name, std::string_view pattern) {
   std::size_t afterStar = std::string_view::npos, retry = 0, n = 0, p = 0;
@@ -125,14 +131,25 @@ std::string findInputFile(std::string_view name) {
 
 std::string findCompanion(std::string_view name) {
   if (std::string exact = findExactFile(name); !exact.empty()) return exact;
-  static std::map<std::string, std::unordered_set<std::string>> folders;
+  static std::map<std::string, Names> folders;
   static const RunSettings ofRun(folders);
   const std::string path = pathNativeSeparators(name);
   const auto [folder, isNew] = folders.try_emplace(pathFolder(path));
-  if (isNew)
-    forEachEntry(folder->first,
-                 [&](std::string_view entry, bool) { folder->second.insert(withoutCase(entry)); });
+  if (isNew) addNames(folder->first, folder->second);
   return folder->second.contains(withoutCase(pathFileName(path))) ? findInputFile(name) : "";
+}
+
+bool isFileInAnyCase(std::string_view name) {
+  static std::map<std::string, Names> folders;
+  static const RunSettings ofRun(folders);
+  const std::string path = pathNativeSeparators(name);
+  const auto [folder, isNew] = folders.try_emplace(pathFolder(path));
+  if (isNew) {
+    std::vector<std::string> alike{folder->first};
+    findInAnyCase(pathStripTrailingSeparator(folder->first), true, alike);
+    for (const std::string& each : alike) addNames(pathWithSeparator(each), folder->second);
+  }
+  return folder->second.contains(withoutCase(pathFileName(path)));
 }
 
 bool pathMatches(std::string_view name, std::string_view pattern) {

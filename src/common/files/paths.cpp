@@ -173,6 +173,14 @@ std::string asFileBelow(std::string_view value) {
   }
 }
 
+std::string asFileBeside(std::string_view value) {
+  std::string steps;
+  for (value = strTrim(value); value.starts_with("../") || value.starts_with("..\\");
+       value.remove_prefix(3))
+    steps += "../";
+  return steps + asFileBelow(value);
+}
+
 void pathSetDrive(std::string& path, std::string_view drive) {
   if (!strIsBlank(drive) && path.size() >= 2 && path[1] == ':') path[0] = drive[0];
 }

@@ -39,6 +39,8 @@ std::string asFileName(std::string_view value);
 // For data that may name folders below the current one: they stay. "csv\XS1.csv" gives
 // "csv/XS1.csv", but "../XS1.csv" gives ".._XS1.csv".
 std::string asFileBelow(std::string_view value);
+// The same, but it may lead upwards at first: "..\xs\A.csv" gives "../xs/A.csv".
+std::string asFileBeside(std::string_view value);
 void pathSetDrive(std::string& path, std::string_view drive);
 bool pathCopyTreeName(std::string& path);
 std::string pathUpLevels(std::string_view path, int levels);
@@ -65,6 +67,9 @@ std::string findInputFile(std::string_view name);
 // The same for a file that goes with another one, in whose folder it is. Thousands of files may
 // lack theirs, so a run reads each folder once for those that differ in letter case.
 std::string findCompanion(std::string_view name);
+// Whether there is such a file in any letter case, in its folders too. A run reads each folder
+// once, before it writes there.
+bool isFileInAnyCase(std::string_view name);
 // The first step alone: the name as given or with "/" for "\", when there is such a file.
 std::string findExactFile(std::string_view name);
 // Another file than this one that differs from it in the extension alone, which is one of these, in

@@ -84,12 +84,17 @@ class SectionTables {
                          Start start = Start::layer);
 
   // The name may begin with folders, which are made when the table is written: names that come from
-  // data go through asFileName or asFileBelow first. Where its extension isn't .csv, that is added;
+  // data go through asFileName or its like first. Where its extension isn't .csv, that is added;
   // "_2" as well when this run has a table of that name, or when one has another heading: somebody
-  // has surveyed it. Headings: whole, of all tables that the program writes under such names. What
-  // isn't to be written gets the name of an older table, if there is one.
+  // has surveyed it. Headings: whole, of all tables that the program writes under such names; with
+  // the beginning of the first row, up to a comma, where surveyed tables have the same. What isn't
+  // to be written gets the name of an older table, if there is one.
   SectionTable claim(std::string_view folder, std::string_view name,
                      std::vector<std::string> headings, bool isWritten = true);
+  // A table that a row of the input names is noted as an input, and stays. Call this before `claim`
+  // for the section of that row: its name is free where there is no such table, or where the layer
+  // that this run replaces names it, too.
+  void release(const std::string& table);
   std::string folder() const { return pathFolder(layer_); }  // from where the names start
   std::string sourceOf(const std::string& table) const;
   void warnOfNumbered() const;  // in one WARNING; call it behind the last table
@@ -104,10 +109,11 @@ class SectionTables {
   std::string layer_;  // the first one, as if it lay where its names start
   std::string_view column_;
   std::set<std::string> ownLayers_, own_;      // by their places, as are: tables that they name
+  std::string replaced_;                       // the layer in whose place the first one comes
+  std::set<std::string> renewed_;              // tables that it names
   std::map<std::string, std::string> others_;  // tables, and another layer that names them
   std::set<std::string> searched_;             // folders
-  std::vector<std::string> numbered_;
-  std::string layerOfOthers_;
+  std::map<std::string, std::vector<std::string>> numbered_;  // by the reason
 };
 
 // Where many are written, put an OutputSet around them: it is many times faster when they replace

@@ -24,9 +24,19 @@ struct RegionValues {
   float lowest = 0;  // replaces the lowest elevation found, unless it is 0
 };
 
+// Tables lie where the run starts, but "..\na\N1.csv" where the model finds it: from the layer's
+// folder and in any letter case.
+std::string tableOf(const std::string& name, const std::string& layer) {
+  const std::string beside = asFileBeside(name);
+  if (!beside.starts_with("../") || pathExtension(beside) != ".csv") return asFileBelow(name);
+  const std::string table = pathResolve(pathFolder(DataName(layer).stem), beside);
+  const std::string found = isFileInAnyCase(table) ? findInputFile(table) : "";
+  return found.empty() ? table : found;
+}
+
 // Ten fields between the two belong to the storage node and aren't needed here.
-RegionValues readValues(const FeatureReader& layer) {
-  return {asFileBelow(layer.name()), layer.number(11).value_or(0)};
+RegionValues readValues(const FeatureReader& regions, const std::string& layer) {
+  return {tableOf(regions.name(), layer), regions.number(11).value_or(0)};
 }
 
 void requireInside(const GridHeader& grid, std::span<const Point> ring) {
@@ -106,7 +116,7 @@ void run(const Settings& settings) {
 
   printLine("\nSearching for region objects...\n");
   for (std::int64_t count = 1; regions.next("R"); ++count) {
-    const RegionValues region = readValues(regions);
+    const RegionValues region = readValues(regions, settings.regionLayer);
     printLine("\nRegion ", strFromInt(count), " with ", regions.vertexCount(), " nodes...");
     requireInside(grid, regions.points());
     const std::vector<float> elevations = elevationsInside(grid, regions.points());

@@ -19,6 +19,15 @@ class CellmorphChannels : public LayerOperations {
   void writeCutLines(const std::vector<Feature>& lines) const {
     writeMapInfoLayer(folder, "1d_cut_a", cutLineColumns, lines);
   }
+  // A layer as the model reads it.
+  void writeTableRow(const std::string& name, const std::string& source) const {
+    Lines columns = {"Source Char(50)", "Type Char(2)", "Flags Char(8)"};
+    for (const char* letter : {"A", "B", "C", "D", "E", "F"})
+      columns.push_back(std::string(letter) + " Char(9)");
+    columns.insert(columns.end(), {"Z_Increment Float", "Z_Maximum Float", "Skew Float"});
+    writeMapInfoLayer(folder, name, columns,
+                      {{"Line 120 220 120 240", '"' + source + R"(","XZ",,,,,,,,0,0,0)"}});
+  }
   ProgramResult control(const std::string& lines) {
     folder.write("run.egc", lines);
     return run({"-egc", "run.egc"});
@@ -232,26 +241,76 @@ TEST_F(CellmorphChannels, LayersStandBesideTheirInputs) {
   }
 }
 
-TEST_F(CellmorphChannels, TablesStayInTheFoldersOfTheirLayer) {
+TEST_F(CellmorphChannels, TablesLieWhereTheirLayerNamesThem) {
   const struct {
-    const char *source, *written;
-  } cases[] = {{R"(csv\Creek_15.0.csv)", R"(csv\Creek_15.0_2.csv)"},  // that one is an input
-               {R"(..\up.csv)", ".._up.csv"},
-               {R"(C:\up.csv)", "C__up.csv"}};
-  for (const auto& [source, written] : cases) {
-    writeMapInfoLayer(folder, "old",
-                      {"Source Char(50)", "Type Char(2)", "Flags Char(8)", "A Char(9)", "B Char(9)",
-                       "C Char(9)", "D Char(9)", "E Char(9)", "F Char(9)", "Z_Increment Float",
-                       "Z_Maximum Float", "Skew Float"},
-                      {{"Line 120 220 120 240",
-                        '"' + std::string(source) + R"(","XZ","","","","","","","",0,0,0)"}});
-    ASSERT_EQ(run({"-xs", "old.mif", "dem.asc"}).status, 0);
-    EXPECT_EQ(featuresOf(folder.path("1d_xsold.mif")),
+    const char *source, *written, *file;
+  } cases[] = {{R"(csv\Creek_15.0.csv)", R"(csv\Creek_15.0.csv)", "gis/csv/Creek_15.0.csv"},
+               {R"(..\up.csv)", R"(..\up.csv)", "up.csv"},
+               {R"(..\xs\A)", R"(..\xs\A.csv)", "xs/A.csv"},
+               {R"(C:\up.csv)", "C__up.csv", "gis/C__up.csv"}};
+  for (const auto& [source, written, file] : cases) {
+    writeTableRow("gis/old", source);
+    ASSERT_EQ(control("Read GIS XS == gis/old.mif\nSet XS dx == 5\nSet XS Z == 1").status, 0);
+    EXPECT_EQ(featuresOf(folder.path("gis/1d_xsold.mif")),
               Lines{std::string(written) + "|XZ||||||||0|0|0|LINESTRING (120 220,120 240)"});
-    std::string file = written;
-    std::ranges::replace(file, '\\', '/');
     EXPECT_TRUE(folder.has(file)) << file;
   }
+}
+
+TEST_F(CellmorphChannels, TablesThatTheInputNamesAreWrittenUnlessTheyWereThere) {
+  const auto tableOf = [](const std::string& level) {
+    return "\"Chainage\",\"Z\"\n   0.000,   " + level + "\n  20.000,   " + level + "\n";
+  };
+  const std::string surveyed = "\"Chainage\",\"Z\"\n0,7\n20,7\n", computed = tableOf("7.000");
+  const struct {
+    std::string layer, input, older, contents;
+  } cases[] = {{"1d_tab_a", "1d_tab_a.mif", "", ""},
+               {"1d_tab_a", "1d_tab_a_L.shp", "", ""},
+               {"1d_tab_a", "a.gpkg >> 1d_tab_a", "", ""},
+               {"1d_xs_a", "1d_xs_a.mif", "", ""},
+               {"1d_tab_a", "1d_tab_a.mif", "csv/A.csv", surveyed},
+               {"1d_tab_a", "1d_tab_a.mif", "CSV/a.csv", surveyed},
+               {"1d_xs_a", "1d_xs_a.mif", "csv/A.csv", computed},
+               {"1d_xs_a", "1d_xs_a_L.shp", "csv/A.csv", computed},
+               {"1d_xs_a", "a.gpkg >> 1d_xs_a", "csv/A.csv", computed}};
+  const auto convert = [&](const std::string& input, const std::string& level) {
+    return control("Read GIS XS == " + input + "\nSet XS dx == 50\nSet XS Z == " + level);
+  };
+  int number = 0;
+  for (const auto& [layer, input, older, contents] : cases) {
+    const std::string place = std::to_string(number++) + "/", file = place + layer + ".mif";
+    writeTableRow(place + layer, R"(csv\A.csv)");
+    convertLayer(folder.path(file), folder.path(place + layer + "_L.shp"));
+    convertLayer(folder.path(file), folder.path(place + "a.gpkg"));
+    if (!older.empty()) folder.write(place + older, contents);
+    for (const char* level : {"1.000", "2.000"}) {
+      ASSERT_EQ(convert(place + input, level).status, 0);
+      EXPECT_EQ(folder.read(place + (older.empty() ? "csv/A.csv" : "csv/A_2.csv")), tableOf(level))
+          << input << older;
+    }
+    if (!older.empty()) {
+      EXPECT_EQ(folder.read(place + older), contents) << input << older;
+    }
+  }
+
+  // Nobody can tell any more that it was an earlier run.
+  removeLayer("0/1d_xs_a");
+  EXPECT_TRUE(convert("0/1d_tab_a.mif", "3.000")
+                  .printed("WARNING - The input layer names older tables, which stay.\n"
+                           "          Writing in their place: 0/csv/A_2.csv\n"));
+  EXPECT_EQ(folder.read("0/csv/A.csv"), tableOf("2.000"));
+}
+
+// The layer of a surveyed model was copied, and the run replaces the original.
+TEST_F(CellmorphChannels, SurveyedTablesOfAReplacedLayerStay) {
+  const std::string surveyed = "\"Chainage\",\"Z\"\n0,7\n20,7\n";
+  folder.write("A.csv", surveyed);
+  for (const char* layer : {"1d_xs_a", "1d_tab_a"}) writeTableRow(layer, "A.csv");
+  for (int night = 0; night < 2; ++night) {
+    ASSERT_EQ(run({"-xs", "1d_tab_a.mif", "dem.asc"}).status, 0);
+    EXPECT_TRUE(featuresOf(folder.path("1d_xs_a.mif")).at(0).starts_with("A_2.csv|"));
+  }
+  EXPECT_EQ(folder.read("A.csv"), surveyed);
 }
 
 // Both call their table csv/Creek_15.0.csv.

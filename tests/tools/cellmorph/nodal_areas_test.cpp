@@ -6,14 +6,14 @@ namespace {
 class CellmorphNodalAreas : public LayerOperations {
  protected:
   // `lowest` is the last of twelve fields, the name of the table the first.
-  void writeRegion(const std::string& vertices, const std::string& lowest) {
+  void writeRegion(const std::string& vertices, const std::string& lowest,
+                   const std::string& layer = "nodes",
+                   const std::string& table = "tables/n 1.csv") {
     std::vector<std::string> columns{"Table Char(50)"};
     for (int i = 2; i < 10; ++i) columns.push_back("Text" + std::to_string(i) + " Char(20)");
     columns.insert(columns.end(), {"A Float", "B Float", "Skew Float"});
-    writeMapInfoLayer(
-        folder, "nodes", columns,
-        {{region(vertices),
-          "\"tables/n 1.csv\",\"\",\"\",\"\",\"\",\"\",\"\",\"\",\"\",0,0," + lowest}});
+    writeMapInfoLayer(folder, layer, columns,
+                      {{region(vertices), "\"" + table + "\",,,,,,,,,0,0," + lowest}});
   }
 };
 
@@ -66,6 +66,23 @@ TEST_F(CellmorphNodalAreas, CountElevationsThatEqualAHeight) {
     areas += line.substr(line.find_last_of(", ") + 1) + " ";
   EXPECT_EQ(areas,
             "\"Area\" 100.000 200.000 300.000 400.000 500.000 600.000 700.000 800.000 800.000 ");
+}
+
+// The model goes upwards from the layer's folder, and finds files in any letter case.
+TEST_F(CellmorphNodalAreas, LieWhereTheModelLooksForThem) {
+  writeRegion("115 215, 135 215, 135 235, 115 235", "0", "gis/nodes", R"(..\na\N1.csv)");
+  const struct {
+    std::string older, contents, written;
+  } cases[] = {{"na/other.csv", "", "na/N1.csv"},
+               {"NA/n1.csv", "Height,Area\n1,2\n", "NA/n1.csv"},
+               {"na/N1.csv", "Height,Width\n1,2\n", "na/N1_2.csv"}};
+  for (const auto& [older, contents, written] : cases) {
+    std::filesystem::remove_all(folder.path("na"));
+    folder.write(older, contents);
+    ASSERT_EQ(run({"-na", "gis/nodes.mif", "dem.asc"}).status, 0);
+    EXPECT_NE(folder.read(written).find("\n  11.001, "), std::string::npos) << written;
+    EXPECT_EQ(folder.read(older) == contents, older != written) << older;
+  }
 }
 
 TEST_F(CellmorphNodalAreas, RefuseWhatGivesNoTable) {

@@ -48,6 +48,19 @@ std::vector<Point> lineOf(const XS_SECTION_TYPE& section) {
   return line;
 }
 
+// How tables of any run begin: the heading and the first chainage. Surveyed ones may have the same
+// heading.
+std::vector<std::string> beginningsOfTables() {
+  std::vector<std::string> beginnings;
+  for (const char* heading : {R"("Chainage","Z")", R"("Chainage","Z","Mat")"})
+    for (int decimals = 3; decimals <= 15; ++decimals) {
+      std::string& text = beginnings.emplace_back(joined(heading, "\n"));
+      appendFixed(text, 0.0, 8, decimals);
+      text += ',';
+    }
+  return beginnings;
+}
+
 }  // namespace
 
 void nameTables(RiverLines& lines, const std::vector<std::string>& layers,
@@ -58,6 +71,7 @@ void nameTables(RiverLines& lines, const std::vector<std::string>& layers,
     own.insert(own.end(), layers.begin(), layers.end());
     tables.emplace_back(own, "Source", start);
   }
+  const std::vector<std::string> beginnings = beginningsOfTables();
   bool areAllNamed = true;
   std::int64_t number = 0;
   for (XS_SECTION_TYPE& section : lines.sections) {
@@ -80,9 +94,8 @@ void nameTables(RiverLines& lines, const std::vector<std::string>& layers,
                "    Cross-section number  = " + strFromInt(number));
       continue;
     }
-    const SectionTable table =
-        beside.claim(beside.folder(), name, {R"("Chainage","Z")", R"("Chainage","Z","Mat")"},
-                     !section.keepsTable);
+    if (!section.tableFile.empty()) beside.release(section.tableFile);
+    const SectionTable table = beside.claim(beside.folder(), name, beginnings, !section.keepsTable);
     section.attributes.Source = table.source;
     section.tableFile = table.file;
   }

@@ -58,7 +58,7 @@ bool isFalse(std::string_view text) {
 }
 
 void readCutLine(const LineReader& layer, XS_SECTION_TYPE& section) {
-  section.attributes.Source = asFileBelow(layer.text(0));
+  section.attributes.Source = asFileBeside(layer.text(0));
   section.attributes.Z_Increment = layer.numberOr0(1);
   section.split = !isFalse(layer.text(2));
   section.extract = !isFalse(layer.text(3));
@@ -67,7 +67,7 @@ void readCutLine(const LineReader& layer, XS_SECTION_TYPE& section) {
   section.buffer_distance = layer.numberOr0(6);
 }
 
-// A row of a layer that the model reads. Its table belongs to the layer, and has been surveyed.
+// A row of a layer that the model reads. Its table was surveyed, if there is one.
 void readTableRow(const LineReader& layer, const std::string& folder, XS_SECTION_TYPE& section) {
   SectionAttributes& attributes = section.attributes;
   const std::string source = layer.text(0);
@@ -75,7 +75,7 @@ void readTableRow(const LineReader& layer, const std::string& folder, XS_SECTION
     section.tableFile = pathResolve(folder, source);
     noteInput({section.tableFile, ""});
   }
-  attributes.Source = asFileBelow(source);
+  attributes.Source = asFileBeside(source);
   attributes.Flags = layer.text(2);
   for (std::size_t i = 0; i < attributes.Columns.size(); ++i)
     attributes.Columns[i] = layer.text(3 + i);
