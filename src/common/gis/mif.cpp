@@ -10,6 +10,7 @@
 #include "common/gis/backend.h"
 #include "common/gis/projection.h"
 #include "common/gis/record.h"
+#include "common/gis/stored_text.h"
 #include "common/messages/messages.h"
 #include "common/text/encodings.h"
 #include "common/text/free_format.h"
@@ -81,17 +82,17 @@ void readTransformation(std::string_view text, MifHeader& header) {
 
 // Types that the format doesn't have, or has only in newer versions than most programs read.
 GisField asWritten(GisField field) {
-  constexpr int mostText = 254, mostDigits = 20, mostDecimals = 16, most64BitDigits = 18;
+  constexpr int mostDigits = 20, mostDecimals = 16, most64BitDigits = 18;
   if (field.type == GisFieldType::largeInteger) {
     if (field.width < 1) field.width = most64BitDigits;
     field.type = field.width < 10 ? GisFieldType::integer : GisFieldType::decimal;
   }
-  const bool isText = field.type == GisFieldType::character;
-  if (!isText && field.type != GisFieldType::decimal) return field;
-  const int most = isText ? mostText : mostDigits;
-  if (field.width < 1 || (field.width > most && field.neededWidth > 0)) field.width = most;
+  if (field.type == GisFieldType::character) field.width = textWidth(field);
+  if (field.type != GisFieldType::decimal) return field;
+  if (field.width < 1 || (field.width > mostDigits && field.neededWidth > 0))
+    field.width = mostDigits;
   field.width = std::max(field.width, field.neededWidth);
-  if (!isText && (field.width > most || field.decimals > mostDecimals))
+  if (field.width > mostDigits || field.decimals > mostDecimals)
     return {field.name, GisFieldType::real};
   return field;
 }
@@ -99,11 +100,10 @@ GisField asWritten(GisField field) {
 std::string definitionLine(std::string_view name, const GisField& given) {
   const GisField field = asWritten(given);
   std::string line = joined("  ", name, " ", gisFieldTypeName(field.type));
-  const bool hasWidth = field.type == GisFieldType::character ||
-                        field.type == GisFieldType::integer || field.type == GisFieldType::decimal;
-  if (field.width < 1 || !hasWidth) return line;
+  const bool isDecimal = field.type == GisFieldType::decimal;
+  if (!isDecimal && field.type != GisFieldType::character) return line;
   line += "(" + strFromInt(field.width);
-  if (field.type == GisFieldType::decimal) line += "," + strFromInt(field.decimals);
+  if (isDecimal) line += "," + strFromInt(field.decimals);
   return line + ")";
 }
 

@@ -34,6 +34,12 @@ std::string_view storedText(GisFieldType type, const GisValue& value, std::strin
   return buffer = whole ? strFromInt(*whole) : shortestText(*value.real());
 }
 
+int textWidth(const GisField& field) {
+  constexpr int usualText = 100;
+  if (field.neededWidth < 1) return field.width > 0 ? field.width : mostText;
+  return std::max(field.width > 0 ? std::min(field.width, mostText) : usualText, field.neededWidth);
+}
+
 std::string_view spelledOut(std::string_view digits, std::string_view pattern,
                             std::string& buffer) {
   if (digits.size() < 8 || !std::ranges::all_of(digits, isDigit)) return digits;

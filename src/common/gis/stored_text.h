@@ -14,6 +14,11 @@ namespace vortan {
 // numbers can't take the value. The buffer holds what has to be written in another way.
 std::string_view storedText(GisFieldType type, const GisValue& value, std::string& buffer);
 
+// Of a column of texts: as declared, 100 where nothing is declared, and wider where a value needs
+// it. While nobody has looked at the values, an undeclared one has the most that formats allow.
+constexpr int mostText = 254;
+int textWidth(const GisField& field);
+
 // The digits of a date or time in a record, spelled out for formats that have no such columns. A
 // text that is none passes as it is.
 constexpr std::string_view datePattern = "0000-00-00", timePattern = "00:00:00.000",

@@ -92,13 +92,36 @@ TEST(ConvertLayers, AttributesKeepTheirValuesAndTypes) {
       "-2147483648|Straße 5€|1234567.5|-0.5|3|F|1999/12/31|-9.22337203685478e+18|POINT (1 2)"};
   EXPECT_EQ(featuresOf(folder.path("b_P.shp")), expected);
   EXPECT_EQ(featuresOf(folder.path("c.mif")), expected);
-  // A shapefile's texts are as wide as the longest of them.
   EXPECT_EQ(fieldsOf(folder.path("c.mif")),
-            "ID Integer,Name String(12),Level Real,Flow Real,Small Integer,Dry String(1),Day Date,"
+            "ID Integer,Name String(20),Level Real,Flow Real,Small Integer,Dry String(1),Day Date,"
             "Volume Real");
   EXPECT_NE(folder.read("c.mid").find("Stra\xDF"
                                       "e 5\x80"),
             std::string::npos);
+}
+
+// Whoever goes on drawing needs it.
+TEST(ConvertLayers, TextsKeepTheirRoom) {
+  const std::string longest(120, 'x');
+  const struct {
+    std::vector<std::string> columns;
+    std::vector<Feature> features;
+    std::string expected;
+  } cases[] = {{{"ID Integer(9)", "Name Char(12)"}, {}, "ID Integer,Name String(12)"},
+               {{"Name Char(12)"}, {{"Point 1 2", "\"a\""}}, "Name String(12)"},
+               {{"Name Char(12)"}, {{"Point 1 2", longest}}, "Name String(120)"},
+               {{"Name Char(0)"}, {{"Point 1 2", "\"a\""}}, "Name String(100)"},
+               {{"Name Char(0)"}, {{"Point 1 2", longest}}, "Name String(120)"}};
+  for (const auto& row : cases) {
+    const TemporaryFolder folder;
+    writeMapInfoLayer(folder, "a", row.columns, row.features);
+    convert(folder, "a.mif", "b.shp");
+    convert(folder, "a.mif", "b.mif");
+    convert(folder, "b_P.shp", "c.mif");
+    for (const char* file : {"b_P.shp", "b.mif", "c.mif"})
+      EXPECT_EQ(fieldsOf(folder.path(file)), row.expected) << file;
+    EXPECT_EQ(folder.read("c.mif").find("Integer("), std::string::npos);
+  }
 }
 
 TEST(ConvertLayers, ColumnNamesKeepTheirLetters) {
@@ -715,7 +738,7 @@ TEST(ConvertLayers, ReadsTextsThatWereCutWithinALetter) {
   for (const auto& row : cases) {
     SCOPED_TRACE(row.column);
     const TemporaryFolder folder;
-    writeMapInfoLayer(folder, "a", {"xxxxxxxxxx Char(20)"},
+    writeMapInfoLayer(folder, "a", {"xxxxxxxxxx Char(" + std::to_string(row.text.size()) + ")"},
                       {{"Point 1 2", "\"" + std::string(row.text.size(), 'y') + "\""}});
     convert(folder, "a.mif", "b.shp");
     std::string table = folder.read("b_P.dbf");
