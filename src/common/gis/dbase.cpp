@@ -250,13 +250,11 @@ bool DbaseTable::next() {
 
 void DbaseTable::read(GisRecord& record) {
   // Some programs fill a field up with zero bytes, not blanks.
-  bool hasLineEnds = false;
-  for (char& c : row_) {
-    const bool isLineEnd = c == '\n' || c == '\r';
-    hasLineEnds |= isLineEnd;
-    if (isLineEnd || c == '\0') c = ' ';
+  for (const char rubbish : {'\n', '\r', '\0'}) {
+    if (row_.find(rubbish) == row_.npos) continue;
+    std::ranges::replace(row_, rubbish, ' ');
+    hasLineEnds_ = hasLineEnds_ || rubbish != '\0';
   }
-  hasLineEnds_ = hasLineEnds_ || hasLineEnds;
   kept_.clear();
   for (const Column& column : columns_) record.add(value(column));
 }
@@ -274,10 +272,7 @@ std::string_view DbaseTable::withoutCutLetter(std::string_view text) const {
 GisValue DbaseTable::value(const Column& column) {
   char* const begin = &row_[column.offset];
   const std::string_view field(begin, column.width);
-  if (column.type == 'C') {  // which can't tell an empty text from none
-    const std::string_view words = strTrimRight(withoutCutLetter(field));
-    return words.empty() ? GisValue() : kept_.asUtf8(words);
-  }
+  if (column.type == 'C') return kept_.asUtf8(strTrimRight(withoutCutLetter(field)));
   const std::string_view text = strTrim(field);
   if (column.type == 'L') {
     if (text.find_first_of("TtYy") == 0) return "T";

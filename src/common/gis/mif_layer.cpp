@@ -86,8 +86,14 @@ class MifInput : public LayerInput {
     }
     splitter_.split(line, header_.delimiter, header_.fields.size(), record);
     numbers_.clear();
-    for (std::size_t i = 0; i < header_.fields.size(); ++i)
-      if (isNumber(header_.fields[i].type) && !record[i].isNone()) readNumber(record, i);
+    for (std::size_t i = 0; i < header_.fields.size(); ++i) {
+      const GisFieldType type = header_.fields[i].type;
+      if (record[i].isNone()) {
+        if (type == GisFieldType::character) record.set(i, "");  // as others write it
+      } else if (isNumber(type)) {
+        readNumber(record, i);
+      }
+    }
     return true;
   }
 
@@ -230,7 +236,6 @@ class MifOutput : public LayerOutput {
   }
 
   static void appendValue(const GisField& field, const GisValue& value, MifBlock& block) {
-    if (value.isNone()) return;
     const std::string_view text = storedText(field.type, value, block.buffer);
     if (!field.isQuoted && !text.empty())
       block.mid += asField(text);

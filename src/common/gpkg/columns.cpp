@@ -158,7 +158,7 @@ void gpkgBindValue(SQLITE_STATEMENT& statement, int parameter, GisField& field,
     gisReportLostText(field.name, value.text(buffer));
     return statement.bind(parameter, nullptr);
   }
-  std::string_view text = value.text(buffer);
+  std::string_view text = strTrimRight(value.text(buffer));
   if (strHasNonAscii(text) && !isUtf8(text)) {
     buffer = text;
     windowsLatin1ToUtf8(buffer);

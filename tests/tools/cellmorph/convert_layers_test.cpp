@@ -124,6 +124,37 @@ TEST(ConvertLayers, TextsKeepTheirRoom) {
   }
 }
 
+// Nothing between two commas confuses readers of a .mid.
+TEST(ConvertLayers, BlankTextsAreEmptyTexts) {
+  const TemporaryFolder folder;
+  writeMapInfoLayer(
+      folder, "a", {"Name Char(9)", "Dry Logical", "Level Float"},
+      {{"Point 1 2", "\"\",\"\",1.5"}, {"Point 3 4", ",,"}, {"Point 5 6", "\"a  \",\"T\","}});
+  const std::string records = "\"\",\"\",1.5\n\"\",\"\",\n\"a\",\"T\",\n";
+  const auto expectTexts = [&](const std::string& layer, std::string_view texts) {
+    const SQLITE_DATABASE database(folder.path(layer + ".gpkg"), SQLITE_DATABASE::Access::read);
+    SQLITE_STATEMENT found(database, "SELECT group_concat(quote(Name)) FROM " + layer + "_P");
+    found.step();
+    EXPECT_EQ(found.text(0), texts);
+  };
+  convert(folder, "a.mif", "b.shp");
+  for (const std::string from : {"a.mif", "b_P.shp"}) {
+    convert(folder, from, "c.mif");
+    EXPECT_EQ(folder.read("c.mid"), records) << from;
+    convert(folder, from, "d.gpkg");
+    expectTexts("d", "'','','a'");
+  }
+  {
+    const SQLITE_DATABASE database(folder.path("d.gpkg"), SQLITE_DATABASE::Access::update);
+    sqliteRegisterGpkgFunctions(database);
+    database.execute("UPDATE d_P SET Name = NULL WHERE fid = 1");
+  }
+  convert(folder, "d.gpkg >> d_P", "c.mif");
+  EXPECT_EQ(folder.read("c.mid"), records);
+  convert(folder, "d.gpkg >> d_P", "e.gpkg");
+  expectTexts("e", "NULL,'','a'");
+}
+
 TEST(ConvertLayers, ColumnNamesKeepTheirLetters) {
   const TemporaryFolder folder;
   writeMapInfoLayer(folder, "a", {"H\xF6he Float"}, {{"Point 1 2", "1.5"}});
@@ -404,7 +435,7 @@ TEST(ConvertLayers, MissingValuesAndOtherDecimalPoints) {
   table.replace(table.rfind("7.5") + 3, 8, "00000000");  // an empty date of other programs
   folder.write("b_P.dbf", table);
   convert(folder, "b_P.shp", "c.mif");
-  EXPECT_EQ(folder.read("c.mid"), "1.234,7.5,20240301,\n,7.5,,\n");
+  EXPECT_EQ(folder.read("c.mid"), "1.234,7.5,20240301,\"\"\n,7.5,,\"\"\n");
 }
 
 TEST(ConvertLayers, TextsAmongNumbersAreLeftOutWithAWarning) {
