@@ -20,14 +20,8 @@ std::string whyInputLiesElsewhere(const std::string& grid, const GridProjection&
 }
 
 void writePrjFile(const std::string& grid, const GridProjection& projection) {
+  if (mustLeavePrj(grid, projection.wkt, isSame)) return;
   const std::string name = prjNameFor(grid), older = readPrjOf(grid);
-  if (projection.empty()) {
-    if (!older.empty())
-      msgWrite(1, joined("WARNING - ", grid, " has no projection, but an older ", name, " stays."),
-               "          Programs take it for that of the grid.");
-    return;
-  }
-  if (leavePrjToOthers(grid, projection.wkt, isSame)) return;
   if (!older.empty() && !isSame(projection.wkt, older))
     msgWrite(1,
              joined("WARNING - ", name, " held another projection. It is now that of ", grid, "."));

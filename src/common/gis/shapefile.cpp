@@ -453,16 +453,17 @@ class ShapefileOutput {
     finish(shx_, static_cast<std::int64_t>(headerSize / 2 + 4 * std::int64_t{count_}));
     table_.close();
     if (outputsAreGivenUp()) return;
-    // What an earlier file of this name left behind would be taken for part of the new one: its
-    // projection and the indexes of other programs.
-    if (leavePrjToOthers(stem_ + ".shp", projection_)) {
-    } else if (projection_.empty()) {
-      removeOutdated(stem_ + ".prj");
-    } else {
+    // Without a projection a CoordSys line has only units. They don't replace one that the user
+    // gave the layer.
+    const bool hasOnlyUnits = strContainsNoCase(header_.projection.coordSys, "NonEarth");
+    const std::string older = hasOnlyUnits ? readPrjOf(stem_ + ".shp") : "";
+    if (!older.empty() && older != projection_) projection_.clear();
+    if (!mustLeavePrj(stem_ + ".shp", projection_)) {
       OpenFile text("O ", stem_ + ".prj");
       text->writeLine(projection_);
       text.close();
     }
+    // Indexes that other programs made for an earlier file would be taken for those of the new one.
     for (const char* extension : {".qix", ".sbn", ".sbx"}) removeOutdated(stem_ + extension);
     // Indexes of columns. An .ind file without the .idm file belongs to a MapInfo table.
     if (!findExactFile(stem_ + ".idm").empty())

@@ -34,8 +34,16 @@ std::string whyInputLiesElsewhere(const std::string& output, const std::string& 
   return isInput(other) ? whyElsewhere(output, other, projection, isSame) : "";
 }
 
-bool leavePrjToOthers(const std::string& output, const std::string& projection,
-                      const SameSystem& isSame) {
+bool mustLeavePrj(const std::string& output, const std::string& projection,
+                  const SameSystem& isSame) {
+  if (projection.empty()) {
+    if (!readPrjOf(output).empty())
+      msgWrite(1,
+               joined("WARNING - ", output, " has no projection, but an older ", prjNameFor(output),
+                      " stays."),
+               "          Other programs will use it.");
+    return true;
+  }
   const std::string other = findOther(output);
   if (other.empty()) return false;
   const std::string reason = whyElsewhere(output, other, projection, isSame);

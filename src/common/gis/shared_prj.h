@@ -14,10 +14,10 @@ using SameSystem = std::function<bool(const std::string& a, const std::string& b
 // reads. "" when it can.
 std::string whyInputLiesElsewhere(const std::string& output, const std::string& projection,
                                   const SameSystem& isSame);
-// True when the file is that of others, too, and must stay. A WARNING says when the output lies
-// elsewhere.
-bool leavePrjToOthers(const std::string& output, const std::string& projection,
-                      const SameSystem& isSame = std::equal_to<std::string>());
+// True when the file must stay: the output has no projection, which the user may have given there,
+// or the file is that of others, too. A WARNING says when the output may lie elsewhere.
+bool mustLeavePrj(const std::string& output, const std::string& projection,
+                  const SameSystem& isSame = std::equal_to<std::string>());
 
 std::string prjNameFor(const std::string& file);
 std::string readPrjOf(const std::string& file);  // "" when there is none

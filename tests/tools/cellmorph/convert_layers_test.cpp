@@ -188,7 +188,7 @@ TEST(ConvertLayers, TheProjectionGoesAlong) {
     const std::size_t line = header.find("CoordSys ") + 9;
     header.replace(line, header.find('\n', line) - line, row.coordSys);
     folder.write("a.mif", header);
-    folder.write("b_P.prj", "PROJCS[\"of an earlier layer\"]");
+    if (row.code != 0) folder.write("b_P.prj", "PROJCS[\"of an earlier layer\"]");
     convert(folder, "a.mif", "b.shp");
     convert(folder, "b_P.shp", "c.mif");
     EXPECT_EQ(folder.has("b_P.prj"), row.code != 0);
@@ -198,6 +198,23 @@ TEST(ConvertLayers, TheProjectionGoesAlong) {
       EXPECT_STREQ(code, std::to_string(row.code).c_str());
     }
     EXPECT_NE(folder.read("c.mif").find(row.coordSys), std::string::npos) << folder.read("c.mif");
+  }
+}
+
+// A user may have told a GIS program where a layer without a projection lies.
+TEST(ConvertLayers, TheProjectionOfTheUserStays) {
+  const TemporaryFolder folder;
+  const std::string given = "PROJCS[\"given\"]";
+  for (const std::string bounds : {"", " Bounds (0, 0) (9, 9)"}) {
+    folder.write("a.mif", "Version 300\nCoordSys NonEarth Units \"m\"" + bounds +
+                              "\nColumns 1\n  ID Integer\nData\n\nPoint 1 2\n");
+    folder.write("a.mid", "1\n");
+    folder.write("b_P.prj", given);
+    const ProgramResult run =
+        runIn(folder, "cellmorph", {"-b", "-conv-gis", "-out", "b.shp", "a.mif"});
+    EXPECT_TRUE(run.printed("WARNING - b_P.shp has no projection, but an older b_P.prj stays."))
+        << run.output;
+    EXPECT_EQ(folder.read("b_P.prj"), given);
   }
 }
 
@@ -844,6 +861,7 @@ TEST(ConvertLayers, KnowsSystemsThatStandOnlyInTheNewerForm) {
           std::string_view(row.isKnown ? "undefined" : "GEOGCRS[\"GDA2020\",DATUM[\"GDA2020\"]]"));
       database.execute("UPDATE gpkg_contents SET srs_id = ?", row.code);
     }
+    std::filesystem::remove(folder.path("b_P.prj"));
     const ProgramResult result =
         runIn(folder, "cellmorph", {"-b", "-conv-gis", "-out", "b.shp", "a.gpkg >> a_P"});
     EXPECT_EQ(result.printed("WARNING - The projection has no form for .prj files"), !row.isKnown);

@@ -278,7 +278,8 @@ string 3d {
   EXPECT_EQ(folder.read("a_L.12da"), text);
   EXPECT_EQ(folder.read("a_L_dangles_L.prj"), "PROJCS[\"plane\"]\n");
 
-  std::filesystem::remove(folder.path("a_L.prj"));
+  for (const char* prj : {"a_L.prj", "a_L_dangles_L.prj"})
+    std::filesystem::remove(folder.path(prj));
   const ProgramResult plain = runIn(folder, "stringlay", {"-zln", "a_P.shp", "a_L.shp"});
   ASSERT_EQ(plain.status, 0) << plain.output;
   EXPECT_TRUE(
