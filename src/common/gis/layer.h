@@ -128,7 +128,7 @@ struct GisHeader {
   std::vector<GisField> fields{};
   GisProjection projection{};     // of an output: when empty, the one in the settings
   std::string letters{};          // of the geometry that an input may hold: "P", "LR", ...
-  bool exactCoordinates = false;  // of a .mif output: in full where 6 decimals aren't enough
+  bool exactCoordinates = false;  // of a .mif output: degrees keep all their digits
   int decimals = 0;               // of its coordinates, where they aren't the usual ones
   bool isUnicode = false;         // it has texts with letters that the Windows code page lacks
   // Of an input, once gisMeasure has looked: what no output holds, "heights", and whether there are

@@ -253,8 +253,9 @@ void readText(FileUnit& mif, std::string_view rest, GIS_OBJECT_TYPE& object) {
 // ---- Writing
 
 void appendCoordinate(std::string& text, double value, MifCoordinates form) {
+  constexpr double mostDegrees = 360;
   // The quotient is the number that a reader gets from six decimals.
-  if (form.exact && std::round(value * 1e6) / 1e6 != value) {
+  if (form.exact && std::abs(value) <= mostDegrees && std::round(value * 1e6) / 1e6 != value) {
     const std::string full = shortestText(value);
     text.append(full.size() < 16 ? 16 - full.size() : 1, ' ').append(full);
   } else {

@@ -66,7 +66,7 @@ bool mifReadObject(FileUnit& mif, std::string_view rest, GIS_OBJECT_TYPE& object
 bool mifNextObject(FileUnit& mif, GIS_OBJECT_TYPE& object);
 
 struct MifCoordinates {
-  bool exact = false;  // in full where the decimals can't hold them
+  bool exact = false;  // degrees in full where the decimals can't hold them
   int decimals = 6;
 };
 void mifAppendObject(std::string& text, const GIS_OBJECT_TYPE& object, MifCoordinates form = {});

@@ -32,7 +32,7 @@ TEST(ConvertLayers, EveryKindOfObjectGoesThereAndBack) {
     Lines objects;
   } cases[] = {
       {"P",
-       {"Point 300000.123456789 5800000.5", "none", "Multipoint 3\n1 2\n3 4\n5 6",
+       {"Point 145.123456789012 5800000.5", "none", "Multipoint 3\n1 2\n3 4\n5 6",
         "Point -1234567890.5 1234567890.25"}},
       {"L",
        {"Line 1 2 3 4", "Pline 3\n1 1\n2 2\n3 1\n    Pen (1,2,0)",
@@ -153,6 +153,19 @@ TEST(ConvertLayers, BlankTextsAreEmptyTexts) {
   EXPECT_EQ(folder.read("c.mid"), records);
   convert(folder, "d.gpkg >> d_P", "e.gpkg");
   expectTexts("e", "NULL,'','a'");
+}
+
+// Some programs read them by their columns. Of a degree six decimals are 11 cm.
+TEST(ConvertLayers, CoordinatesInMifFilesHaveSixDecimals) {
+  const TemporaryFolder folder;
+  writeMapInfoLayer(
+      folder, "a", {"ID Integer"},
+      {{"Point 345678.1234567891 6250000.5", "1"}, {"Point 151.2093000000012 -33.5", "2"}});
+  convert(folder, "a.mif", "b.mif");
+  EXPECT_TRUE(
+      folder.read("b.mif").ends_with("\nPoint    345678.123457  6250000.500000\n"
+                                     "Point  151.2093000000012      -33.500000\n"))
+      << folder.read("b.mif");
 }
 
 TEST(ConvertLayers, ColumnNamesKeepTheirLetters) {
