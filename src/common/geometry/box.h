@@ -22,8 +22,9 @@ struct Box {
     minY = std::min(minY, other.minY);
     maxY = std::max(maxY, other.maxY);
   }
-  bool holds(const Box& other) const {
-    return minX <= other.minX && other.maxX <= maxX && minY <= other.minY && other.maxY <= maxY;
+  bool holds(const Box& other, double margin = 0) const {
+    return minX <= other.minX + margin && other.maxX <= maxX + margin &&
+           minY <= other.minY + margin && other.maxY <= maxY + margin;
   }
   // Whether they have a point in common, or come as near to one another as that.
   bool touches(const Box& other, double margin = 0) const {

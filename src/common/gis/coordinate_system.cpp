@@ -27,21 +27,6 @@ std::string nonEarthCoordSysOf(const Box& bounds) {
   return line + ")";
 }
 
-std::string withBoundsOf(std::string_view other, std::string_view coordSys) {
-  if (!strContainsNoCase(coordSys, "NonEarth")) return std::string(coordSys);
-  const auto start = [](std::string_view line) {
-    return std::min(strUpper(line).find("BOUNDS"), line.size());
-  };
-  return joined(strTrim(coordSys.substr(0, start(coordSys))), " ", other.substr(start(other)));
-}
-
-bool isWithoutProjection(std::string_view coordSys) {
-  // Others have one blank before the bounds and none within the bracket.
-  for (const std::string_view bracket : {"(", " ( "})
-    if (coordSys.starts_with(joined("CoordSys NonEarth Units \"m\" Bounds", bracket))) return true;
-  return mifNormaliseText(coordSys) == mifNormaliseText(nonEarthCoordSys);
-}
-
 namespace {
 
 constexpr int geographic = 1;      // the projection number of plain longitudes and latitudes
@@ -414,6 +399,15 @@ std::optional<CoordinateSystem> fromWkt(const WktNode& node) {
     return system;
   }
   return std::nullopt;
+}
+
+// Whether the suite wrote the line for coordinates without a projection, whatever their bounds.
+// That of another program is a system of its own.
+bool isWithoutProjection(std::string_view coordSys) {
+  // Others have one blank before the bounds and none within the bracket.
+  for (const std::string_view bracket : {"(", " ( "})
+    if (coordSys.starts_with(joined("CoordSys NonEarth Units \"m\" Bounds", bracket))) return true;
+  return mifNormaliseText(coordSys) == mifNormaliseText(nonEarthCoordSys);
 }
 
 // "CoordSys NonEarth Units "ft" Bounds ..." and LOCAL_CS["Nonearth",UNIT["Foot",0.3048]].

@@ -1,13 +1,10 @@
 #include "common/gis/mi.h"
 
-#include <algorithm>
-
 #include "common/files/paths.h"
 #include "common/files/run.h"
 #include "common/gis/earlier_results.h"
 #include "common/gis/mif.h"
 #include "common/gis/projection.h"
-#include "common/text/free_format.h"
 #include "common/text/text.h"
 #include "host/console.h"
 
@@ -52,10 +49,7 @@ void miReadBounds(std::string_view coordSys, Box& bounds) {
   constexpr std::string_view word = "Bounds (";  // 0, 0) (100, 200)
   const std::size_t at = coordSys.find(word);
   if (at == coordSys.npos) return;
-  std::string corners(coordSys.substr(at + word.size()));
-  std::ranges::replace_if(
-      corners, [](char c) { return c == '(' || c == ')'; }, ' ');
-  if (!readFree(corners, bounds.minX, bounds.minY, bounds.maxX, bounds.maxY))
+  if (!mifReadBounds(coordSys.substr(at + word.size()), bounds))
     failRun("ERROR 0311 - Could not read XY Bounds in MI Projection Line.", coordSys);
 }
 

@@ -112,6 +112,24 @@ constexpr std::string_view windowsLatin1 = "\"WindowsLatin1\"", unicode = "\"UTF
 static_assert(windowsLatin1.size() == unicode.size());
 constexpr std::string_view usualBounds = "(-9999999, -9999999) (9999999, 9999999)";
 
+// From their first bracket on; "" where there are none or a projection.
+std::string_view boundsOf(std::string_view coordSys) {
+  const std::size_t word = strUpper(coordSys).find("BOUNDS");
+  if (word == coordSys.npos || !strContainsNoCase(coordSys, "NonEarth")) return {};
+  return coordSys.substr(std::min(coordSys.find('(', word), coordSys.size()));
+}
+
+// The usual ones where they are wide enough.
+std::string boundsAround(const Box& box) {
+  constexpr double usual = 9999999;
+  if (Box{-usual, usual, -usual, usual}.holds(box)) return std::string(usualBounds);
+  const auto corner = [](double x, double y) {
+    return joined("(", shortestText(x), ",", shortestText(y), ")");
+  };
+  return joined(corner(std::floor(box.minX), std::floor(box.minY)), " ",
+                corner(std::ceil(box.maxX), std::ceil(box.maxY)));
+}
+
 bool endsName(char c) {
   return (c >= 0 && c <= ' ') || c == ',' || c == '(' || c == ')' || c == '"';
 }
@@ -348,8 +366,7 @@ MifHeader mifReadHeader(FileUnit& mif) {
   for (;;) {
     const std::string_view line = nextHeaderLine(mif, noColumns);
     if (mifLineStartsWith(line, "COLUMNS", &rest)) break;
-    if (mifLineStartsWith(line, "COORDSYS", nullptr))
-      header.coordSys = isWithoutProjection(strTrim(line)) ? nonEarthCoordSys : strTrim(line);
+    if (mifLineStartsWith(line, "COORDSYS", nullptr)) header.coordSys = strTrim(line);
     if (mifLineStartsWith(line, "DELIMITER", &rest)) {
       const std::size_t quote = rest.find('"');
       if (quote != std::string_view::npos && quote + 1 < rest.size())
@@ -381,10 +398,17 @@ void mifWriteCoordSys(FileUnit& mif, std::string_view coordSys, std::string_view
   mif.writeLine(joined("Version ", version));
   mif.writeLine(joined("Charset ", isUnicode ? unicode : windowsLatin1));
   mif.writeLine("Delimiter \",\"");
-  mif.writeLine(strTrim(coordSys));
+  mif.writeLine(coordSys);
 }
 
-std::int64_t mifWriteHeader(FileUnit& mif, const GisHeader& header) {
+bool mifReadBounds(std::string_view text, Box& box) {
+  std::string numbers(text);
+  std::ranges::replace_if(
+      numbers, [](char c) { return c == '(' || c == ')'; }, ' ');
+  return readFree(numbers, box.minX, box.minY, box.maxX, box.maxY);
+}
+
+MifBounds mifWriteHeader(FileUnit& mif, const GisHeader& header) {
   std::vector<std::string> names;
   for (const GisField& field : header.fields) {
     names.emplace_back(strIsBlank(field.name) ? "Blank" : strTrim(field.name));
@@ -393,13 +417,15 @@ std::int64_t mifWriteHeader(FileUnit& mif, const GisHeader& header) {
   strMakeUnique(names);
 
   const bool newer = std::ranges::any_of(header.fields, hasClockTime);
-  const std::string coordSys = coordSysOf(header.projection);
+  std::string coordSys(strTrim(coordSysOf(header.projection)));
+  MifBounds bounds;
+  const std::size_t length = boundsOf(coordSys).size();
+  if (length > 0 && mifReadBounds(boundsOf(coordSys), bounds.box)) {
+    bounds.room = std::max(length, usualBounds.size());
+    coordSys.append(bounds.room - length, ' ');
+  }
   mifWriteCoordSys(mif, coordSys, newer ? "900" : "300", header.isUnicode);
-  const std::size_t bounds = coordSys.find(usualBounds);
-  const std::int64_t place =
-      bounds == coordSys.npos
-          ? 0
-          : mif.position() - 1 - static_cast<std::int64_t>(coordSys.size() - bounds);
+  if (bounds.room > 0) bounds.place = mif.position() - 1 - static_cast<std::int64_t>(bounds.room);
   mif.writeLine("Columns " + strFromInt(static_cast<std::int64_t>(header.fields.size())));
   for (std::size_t i = 0; i < names.size(); ++i) {
     if (!header.isUnicode) utf8ToWindowsLatin1(names[i]);
@@ -407,24 +433,24 @@ std::int64_t mifWriteHeader(FileUnit& mif, const GisHeader& header) {
   }
   mif.writeLine("Data");
   mif.writeLine("");
-  return place;
+  return bounds;
 }
 
-void mifWidenBounds(FileUnit& mif, std::int64_t place, const Box& extent) {
-  constexpr double usual = 9999999;
-  if (place == 0 || Box{-usual, usual, -usual, usual}.holds(extent)) return;
-  const auto corner = [](double x, double y) {
-    return joined("(", shortestText(x), ",", shortestText(y), ")");
-  };
-  const double x = std::floor(extent.minX), y = std::floor(extent.minY);
-  const std::string upper = corner(std::ceil(extent.maxX), std::ceil(extent.maxY));
-  std::string bounds = joined(corner(x, y), " ", upper);
-  if (bounds.size() > usualBounds.size())  // the header has no more room
-    bounds = joined(corner(std::min(x, 0.0), std::min(y, 0.0)), " ", upper);
-  if (bounds.size() > usualBounds.size())
+void mifWidenBounds(FileUnit& mif, const MifBounds& bounds, const Box& extent) {
+  constexpr double rounding = 0.001;  // bounds that were worked out have three decimals
+  if (bounds.place == 0 || bounds.box.holds(extent, rounding)) return;
+  Box wider = bounds.box;
+  wider.join(extent);
+  std::string text = boundsAround(wider);
+  if (text.size() > bounds.room) {
+    wider = extent;
+    wider.add({0, 0});
+    text = boundsAround(wider);
+  }
+  if (text.size() > bounds.room)
     return msgWrite(1, joined("WARNING - Some objects lie beyond the bounds of ", mif.name(), "."));
-  bounds.resize(usualBounds.size(), ' ');
-  mif.patch(place, bounds);
+  text.resize(bounds.room, ' ');
+  mif.patch(bounds.place, text);
 }
 
 void mifChangeToUnicode(FileUnit& mif) {

@@ -44,10 +44,17 @@ struct MifHeader {
 };
 // Leaves the unit behind the "Data" line.
 MifHeader mifReadHeader(FileUnit& mif);
-// Where there is no projection, the header holds usual bounds. The result is their place; else 0.
-std::int64_t mifWriteHeader(FileUnit& mif, const GisHeader& header);
-// Once all objects are known: puts theirs in place of the usual bounds when these are too narrow.
-void mifWidenBounds(FileUnit& mif, std::int64_t place, const Box& extent);
+// Those of a system without a projection. MapInfo cuts off what lies beyond them.
+struct MifBounds {
+  Box box;
+  std::int64_t place = 0;  // in the file; 0: there are none
+  std::size_t room = 0;
+};
+// "(0, 0) (100, 200)". False when these are no numbers.
+bool mifReadBounds(std::string_view text, Box& box);
+MifBounds mifWriteHeader(FileUnit& mif, const GisHeader& header);
+// Once all objects are known: where the bounds don't hold them, wider ones take their place.
+void mifWidenBounds(FileUnit& mif, const MifBounds& bounds, const Box& extent);
 // Its lines before the columns.
 void mifWriteCoordSys(FileUnit& mif, std::string_view coordSys, std::string_view version = "300",
                       bool isUnicode = false);

@@ -174,7 +174,7 @@ class MifOutput : public LayerOutput {
   void encode(const GIS_OBJECT_TYPE& object, const GisRecord& record, MifBlock& block) const {
     const GIS_OBJECT_TYPE& shape = gisUsableParts(object, block.rest, leastRegionVertices);
     mifAppendObject(block.mif, shape, coordinates_);
-    if (bounds_ != 0) block.extent.join(boxAround(shape.points));
+    if (bounds_.place != 0) block.extent.join(boxAround(shape.points));
     if (shape.kind != GisKind::none) block.mif += style_;
     for (std::size_t i = 0; i < fields_.size(); ++i) {
       if (i > 0) block.mid += ',';
@@ -250,8 +250,8 @@ class MifOutput : public LayerOutput {
   }
 
   MifFiles files_;
-  std::int64_t bounds_ = 0;  // their place in the header
-  Box extent_;               // of all objects
+  MifBounds bounds_;
+  Box extent_;  // of all objects
   MifCoordinates coordinates_;
   bool isUnicode_ = false, hasLetters_ = false, hasWarned_ = false;
   std::vector<GisField> fields_;

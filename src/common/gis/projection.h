@@ -37,11 +37,5 @@ const WktNode* findParameter(const WktNode& system, std::string_view name);
 // Of coordinates without a projection. MapInfo wants to know within which bounds they lie.
 extern const std::string_view nonEarthCoordSys;
 std::string nonEarthCoordSysOf(const Box& bounds);
-// The line of a template. Without a projection only its units are meant: the bounds are those of
-// the other line.
-std::string withBoundsOf(std::string_view other, std::string_view coordSys);
-// Whether the suite wrote the line for them, whatever the bounds. That of another program is a
-// system of its own.
-bool isWithoutProjection(std::string_view coordSys);
 
 }  // namespace vortan

@@ -25,7 +25,7 @@ void takeCoordSysFrom(const std::string& file) {
   Box bounds;
   miReadBounds(line, bounds);  // layers would copy what nobody can read
   printLine("\nmif Projection: ", line);
-  takeCoordSys(withBoundsOf(nonEarthCoordSys, line));
+  takeCoordSys(line);
 }
 
 void takeWkt(const std::string& file, MissingTemplate missing) {

@@ -119,7 +119,7 @@ void miWriteMifHeader(int mif, std::string_view coordSys, std::string_view heade
                       Box& bounds) {
   FileUnit& out = fileUnit(mif);
   if (!strIsBlank(coordSys)) {
-    mifWriteCoordSys(out, coordSys);
+    mifWriteCoordSys(out, strTrim(coordSys));
     return miReadBounds(coordSys, bounds);
   }
   const std::string name = findInputFile(headerFile);

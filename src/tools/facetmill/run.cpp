@@ -43,6 +43,16 @@ std::string readCoordSysLine(const std::string& inputName) {
   return line;
 }
 
+// Without a projection a template gives only its units: the bounds are those of the points.
+std::string withBoundsOf(const TIN_MODEL& tin, const std::string& coordSys) {
+  if (!strContainsNoCase(coordSys, "NonEarth")) return coordSys;
+  const std::string other = nonEarthCoordSysOf(tin.extent());
+  const auto bounds = [](std::string_view line) {
+    return std::min(strUpper(line).find("BOUNDS"), line.size());
+  };
+  return joined(strTrim(coordSys.substr(0, bounds(coordSys))), " ", other.substr(bounds(other)));
+}
+
 TIN_MODEL readTin(const std::string& name) {
   const std::string extension = pathExtension(name);
   if (extension != ".tin" && extension != ".12da") failRun("ERROR - Invalid input file extension.");
@@ -72,7 +82,7 @@ void run(const Arguments& arguments) {
 
   TIN_MODEL tin = readTin(run.inputName);
   format.prepare(tin);
-  run.coordSysLine = withBoundsOf(nonEarthCoordSysOf(tin.extent()), run.coordSysLine);
+  run.coordSysLine = withBoundsOf(tin, run.coordSysLine);
   OutputSet outputs;  // the layers belong to the surface: all replace older ones, or none does
   OutputText out(outputName);
   format.write(*out, tin, run);

@@ -305,8 +305,8 @@ TEST(ConvertLayers, LiesInTheSamePlaceInMifFilesAndGeoPackages) {
 TEST(ConvertLayers, HasBoundsAroundItsObjectsInMifFiles) {
   const std::pair<std::string, std::string> cases[] = {
       {"Point 9999999 2", "(-9999999, -9999999) (9999999, 9999999)"},
-      {"Point 10456123.5 13456789", "(1,2) (10456124,13456789)"},
-      {"Point 123456789.5 123456789", "(1,2) (123456790,123456789)"}};
+      {"Point 10456123.5 13456789", "(-9999999,-9999999) (10456124,13456789)"},
+      {"Point 123456789.5 123456789", "(0,0) (123456790,123456789)"}};  // as wide as there is room
   for (const auto& [point, bounds] : cases) {
     const TemporaryFolder folder;
     writeMapInfoLayer(folder, "a", {"ID Integer"}, {{"Point 1 2", "1"}, {point, "2"}});

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "common/files/session.h"
+#include "common/text/text.h"
 #include "support/layers.h"
 #include "support/program.h"
 #include "tools/stringlay/conversions.h"
@@ -196,6 +197,28 @@ TEST(Stringlay, FindsNamesAndProjections) {
     EXPECT_EQ(run.status, each.outputs.empty() ? 1 : 0) << run.output;
     EXPECT_TRUE(run.printed(each.message)) << run.output;
     for (const std::string& output : each.outputs) EXPECT_TRUE(folder.has(output)) << output;
+  }
+}
+
+// Others compare it whole, but for blanks. Only bounds that would cut off objects are widened.
+TEST(Stringlay, KeepsTheLineOfAHeader) {
+  const std::string plane = "CoordSys NonEarth Units \"m\" Bounds ",
+                    globe = "CoordSys Earth Projection 1, 104 Bounds ";
+  const struct {
+    std::string line, expected;
+  } cases[] = {{plane + "(0, 0) (10, 10)", plane + "(0, 0) (10, 10)"},
+               {plane + "(-2, 3) (4, 9)", plane + "(-9999999, -9999999) (9999999, 9999999)"},
+               {"CoordSys NonEarth Units \"ft\"", "CoordSys NonEarth Units \"ft\""},
+               {globe + "(3, 3) (4, 4)", globe + "(3, 3) (4, 4)"}};
+  for (const auto& each : cases) {
+    const TemporaryFolder folder;
+    folder.write("a.12da", "string 3d {\n data {\n1 2 3\n4.5 5 6\n}\n}\n");
+    folder.write("Header.mif", each.line + "\n");
+    ASSERT_EQ(runIn(folder, "stringlay", {"-b", "-mif", "a.12da"}).status, 0);
+    const std::string mif = folder.read("a.mif");
+    const std::size_t begin = mif.find("CoordSys");
+    EXPECT_EQ(strTrimRight(mif.substr(begin, mif.find('\n', begin) - begin)), each.expected);
+    EXPECT_EQ(featuresOf(folder.path("a.mif")).size(), 3u);
   }
 }
 
