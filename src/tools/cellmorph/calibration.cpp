@@ -227,12 +227,14 @@ void run(const Settings& settings) {
 
   FeatureReader layer(settings.pointLayer);
   layer.get_layer_projection();
-  const std::vector<GisField> fields = resultFields(layer, withExtremes);
+  std::vector<GisField> fields = resultFields(layer, withExtremes);
   const Names names = outputNames(settings);
   const Grid grid = readInputGrid(settings);
   printLine("\nSearching for Points...\n");
   const std::vector<Observation> observations = readObservations(layer);
   layer.checkFound();
+  for (const Observation& each : observations)  // another format may need more room for a label
+    fields[1].neededWidth = std::max(fields[1].neededWidth, static_cast<int>(each.label.size()));
   const std::vector<Comparison> results = compareAll(observations, grid, settings);
   if (std::ranges::all_of(results, [](const auto& result) { return result.modelled == notFound; }))
     msgWrite(1,

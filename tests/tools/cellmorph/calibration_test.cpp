@@ -67,6 +67,18 @@ TEST_F(CellmorphCalibration, FindsTheLowestAndHighestValueAround) {
   EXPECT_NE(folder.read("res/cp.csv").find("\"out\",12345678.000,99999.000"), std::string::npos);
 }
 
+TEST_F(CellmorphCalibration, KeepsLabelsWholeInOtherFormats) {
+  const std::pair<std::string, std::string> cases[] = {{"Label Char(3)", "S\xFC\x64"},
+                                                       {"Label Char", std::string(150, 'x')}};
+  for (const auto& [column, label] : cases) {
+    writeMapInfoLayer(folder, "points", {"Obs Float", column},
+                      {{"Point 130 230", "1,\"" + label + "\""}});
+    ASSERT_EQ(run({"-cp", "points.mif", "-out", "r.shp", "dem.asc"}).status, 0);
+    ASSERT_EQ(run({"-cp", "points.mif", "-out", "r.mif", "dem.asc"}).status, 0);
+    EXPECT_EQ(featuresOf(folder.path("r_P.shp")), featuresOf(folder.path("r.mif")));
+  }
+}
+
 TEST_F(CellmorphCalibration, TakesAThirdValueAsTheModelledOne) {
   writePoints({{"Point 130 230", "2,\"given\",12.5"},
                {"Point 130 230", "2,\"searched\",99999"},
