@@ -36,7 +36,6 @@ std::string_view storedText(GisFieldType type, const GisValue& value, std::strin
 
 int textWidth(const GisField& field) {
   constexpr int usualText = 100;
-  if (field.neededWidth < 1) return field.width > 0 ? field.width : mostText;
   return std::max(field.width > 0 ? std::min(field.width, mostText) : usualText, field.neededWidth);
 }
 

@@ -14,9 +14,8 @@ namespace vortan {
 // numbers can't take the value. The buffer holds what has to be written in another way.
 std::string_view storedText(GisFieldType type, const GisValue& value, std::string& buffer);
 
-// Of a column of texts: as declared, 100 where nothing is declared, and wider where a value needs
-// it. While nobody has looked at the values, an undeclared one has the most that formats allow.
-constexpr int mostText = 254;
+// Of a column of texts: as declared, or 100, and wider where a value needs it.
+constexpr int mostText = 254;  // that a column may declare
 int textWidth(const GisField& field);
 
 // The digits of a date or time in a record, spelled out for formats that have no such columns. A
