@@ -28,16 +28,19 @@ std::string_view nameBehindComma(std::string_view line) {
 
 GridClass readClass(std::string_view line, bool colours) {
   GridClass entry;
-  if (colours) {
+  if (colours && strFindUnquotedComma(line) > 0) {
     entry.limit = ctlGetReal(line, "limit", 1, -9999.0F);
     entry.name = ctlGetField(line, "name", 2);
     entry.colour = {ctlGetInteger(line, "red", 3, 0), ctlGetInteger(line, "green", 4, 0),
                     ctlGetInteger(line, "blue", 5, 0)};
     return entry;
   }
-  if (!readFree(line, entry.limit, entry.name))
-    failRun("ERROR - Reading following line in classes file:", joined("\n", line, "\n"));
+  const bool isRead = colours
+                          ? readFree(joined(line, " 0 0 0"), entry.limit, entry.name, entry.colour)
+                          : readFree(line, entry.limit, entry.name);
+  if (!isRead) failRun("ERROR - Reading following line in classes file:", joined("\n", line, "\n"));
   if (const std::string_view name = nameBehindComma(line); !name.empty()) entry.name = name;
+  entry.name.resize(strTrimRight(entry.name).size());
   return entry;
 }
 
@@ -47,9 +50,7 @@ std::vector<std::string> readClassLines(const std::string& fileName, std::string
   InputText file(fileName);
   std::string_view line;
   if (file->readLine(line)) printLine("\nSkipping first line: ", line);
-  if (line.find(';') != line.npos && line.find(',') == line.npos)
-    failRun(joined("ERROR - The columns of ", fileName, " are separated by \";\"."),
-            "        Save it with commas between them, and with decimal points.");
+  const bool mayHaveSemicolons = line.find(';') != line.npos && line.find(',') == line.npos;
   std::vector<std::string> lines;
   while (file->readLine(line)) {
     if (strIsBlank(line)) continue;
@@ -57,6 +58,9 @@ std::vector<std::string> readClassLines(const std::string& fileName, std::string
     lines.emplace_back(line);
   }
   file.close();
+  if (mayHaveSemicolons && !lines.empty() && lines.front().find(';') != std::string::npos)
+    failRun(joined("ERROR - The columns of ", fileName, " are separated by \";\"."),
+            "        Save it with commas between them, and with decimal points.");
   return lines;
 }
 

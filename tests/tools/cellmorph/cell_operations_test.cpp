@@ -77,8 +77,8 @@ TEST(WetCells, AreCountedAboveTheThreshold) {
 TEST(ClassifiedAsciiGrid, HoldsItsClassesAndWholeNumbers) {
   const TemporaryFolder folder;
   folder.write("v.asc", asciiGrid({"0.5 0.7", "-999 9"}));
-  folder.write("plain.csv", "limit,name\n0.5,Slow\n1,'Quite fast'\n2,Fast\n");
-  folder.write("colours.csv", "limit,name,r,g,b\n0.5,Slow,1,2,3\n1,Fast,0,0,255\n");
+  folder.write("plain.csv", "limit,name\n0.5,Slow\n1,'Quite fast '\n2,Fast\n");
+  folder.write("colours.csv", "Speed; by limits\n0.5 'Slow ' 1 2 3\n1,Fast,0,0,255\n");
 
   ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-classify", "plain.csv", "-grc", "v.asc"}).status,
             0);
