@@ -39,9 +39,21 @@ const GridFormat& formatOf(const Settings& settings, const Names& inputs) {
   return *format;
 }
 
+// Whether a typed name changes its extension for the format. Otherwise it keeps it before the new
+// one: "-asc -out result.txt" means "result.txt.asc", as "result.asc" may be another grid.
+bool changesExtension(const DataName& typed, int formatOfOption) {
+  if (!typed.layer.empty() && !typed.isWholeFile) return true;  // "run.gpkg >> wet": "run_wet.asc"
+  if (typed.format() == ".asc" || typed.format() == ".flt") return true;
+  if (formatOfOption == GRID_FORMAT_ASC || formatOfOption == GRID_FORMAT_FLT) return false;
+  const bool isTif = formatOfOption == GRID_FORMAT_TIF || formatOfOption == GRID_FORMAT_GDAL;
+  return !isTif || gridFormatFromName(typed) == GRID_FORMAT_TIF;
+}
+
 DataName commonName(const Settings& settings, const Names& inputs, const GridFormat& format) {
   const GridNames& names = namesOf(settings);
-  if (!settings.outputName.empty()) return inFormat(settings.outputName, format);
+  if (const DataName typed = settings.outputName; !typed.empty())
+    return changesExtension(typed, settings.format) ? inFormat(typed, format)
+                                                    : joined(typed.file(), format.extension());
   if (names.ground) return inFormat(inputs.front(), format);
   const std::string name =
       names.name ? names.name(settings, inputs) : joined(inputs.front().base(), names.suffix);

@@ -165,7 +165,7 @@ TEST(InputGrids, StayWhenTheFormatGivesTheirNameToTheOutput) {
     const TemporaryFolder folder;
     folder.write("s.asc", asciiGrid({"5"}));
     folder.write("b.asc", asciiGrid({"2"}));
-    std::vector<std::string> arguments = {"-b", "-asc", "-out", "s.txt"};
+    std::vector<std::string> arguments = {"-b", "-out", "s.txt"};
     arguments.insert(arguments.end(), inputs.begin(), inputs.end());
     for (int run = 0; run < 2; ++run) {
       EXPECT_EQ(runIn(folder, "cellmorph", arguments).status, 0);
@@ -261,7 +261,14 @@ TEST(OutputGrids, AreNamedAsTyped) {
       {{"-trans_m1", "depth.asc (2).asc"}, "depth.asc (2)_trans.asc"},
       {{"-trans_m1", "d.asc", "-out", "RES.ASC"}, "RES.ASC"},
       {{"-max", "d.asc", "-out", "RES.FLT"}, "RES_src.FLT"},
-      {{"-trans_m1", "d.asc", "-flt", "-out", "r.tif"}, "r.flt"},
+      {{"-trans_m1", "d.asc", "-flt", "-out", "r.tif"}, "r.tif.flt"},
+      {{"-max", "d.asc", "-asc", "-out", "r.txt"}, "r.txt_src.asc"},
+      {{"-trans_m1", "d.asc", "-flt", "-out", "r.asc"}, "r.flt"},
+      {{"-trans_m1", "d.asc", "-tif", "-out", "r.asc"}, "r.asc"},
+      {{"-trans_m1", "d.asc", "-tif", "-out", "r.tiff"}, "r.tif"},
+      {{"-trans_m1", "d.asc", "-gpkg", "-out", "r.txt"}, "r.gpkg"},
+      {{"-trans_m1", "d.asc", "-asc", "-out", "r.gpkg >> wet"}, "r_wet.asc"},
+      {{"-cd0.5", "-tif", "d.asc", "d.asc", "third.asc"}, "third.tif"},
       {{"-count", "d.asc", "-out", "n.asc"}, "n.asc"},
       {{"-trans_m1", "run.gpkg old/d.asc"}, "run.gpkg old/d_trans.asc"},
       {{"-cd0.5", "d.asc", "d.asc", "third.asc"}, "third.asc"},
