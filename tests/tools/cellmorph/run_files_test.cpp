@@ -140,14 +140,17 @@ TEST(InputGrids, LeaveOutFilesThatBelongToOthers) {
   } cases[] = {
       {{"run*"}, 0},
       {{"run.asc", "run.prj", "run.asc.ovr", "run_src_legend.csv"}, 0},
+      {{"run.asc", "run.kml"}, 0},
       {{"run.asc", "run_count.txt"}, 1},
       {{"run.asc", "other.hdr"}, 1},
+      {{"run.asc", "run.grd"}, 1},
   };
   const TemporaryFolder folder;
   folder.write("run.asc", asciiGrid({"1 2"}));
   folder.write("run_h.txt", asciiGrid({"3 1"}));
   folder.write("run_count.txt", "Number of wet cells: 2\n");
-  for (const char* name : {"run.prj", "run.qgz", "run.asc.ovr", "run_src_legend.csv", "other.hdr"})
+  for (const char* name : {"run.prj", "run.qgz", "run.asc.ovr", "run_src_legend.csv", "other.hdr",
+                           "run.kml", "run.grd"})
     folder.write(name, "x");
   for (const auto& [inputs, status] : cases) {
     std::vector<std::string> arguments = {"-b", "-max", "-src", "-out", "m.asc"};
@@ -155,6 +158,24 @@ TEST(InputGrids, LeaveOutFilesThatBelongToOthers) {
     EXPECT_EQ(runIn(folder, "cellmorph", arguments).status, status) << inputs.back();
     if (status == 1) continue;
     EXPECT_EQ(rowsOf(folder.path("m.asc")), inputs.size() == 1 ? "3 2" : "1 2");
+  }
+}
+
+TEST(Inputs, ThatCannotBeReadAreNamed) {
+  const TemporaryFolder folder;
+  folder.write("roads.tab", "x");
+  folder.write("roads.dxf", "x");
+  folder.write("roads.mif", "Version 300\nColumns 1\n  Name Char(9)\nData\nPoint 1 2\n");
+  folder.write("roads.mid", "\"a\"\n");
+  const std::pair<std::vector<std::string>, std::string> cases[] = {
+      {{"*.tab"}, "ERROR 0252 - .tab is not a supported GIS file format."},
+      {{"roads.mif", "roads.dxf"}, "ERROR 0252 - .dxf is not a supported GIS file format."}};
+  for (const auto& [inputs, message] : cases) {
+    std::vector<std::string> arguments = {"-b", "-conv-gis", "-gpkg"};
+    arguments.insert(arguments.end(), inputs.begin(), inputs.end());
+    const ProgramResult result = runIn(folder, "cellmorph", arguments);
+    EXPECT_EQ(result.status, 1);
+    EXPECT_TRUE(result.printed(message)) << result.output;
   }
 }
 
