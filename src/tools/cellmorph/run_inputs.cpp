@@ -115,9 +115,22 @@ void leaveOutCompanions(InputNames& names, Operation::Reads kind) {
 
 // Source grids hold numbers of inputs in place of values: "dmax_src.asc" belongs to "dmax.asc",
 // "r_Min_Src.asc" to "r_Min_Val.asc".
-void leaveOutSourceGrids(InputNames& names) {
+void leaveOutSourceGrids(InputNames& names, const Settings& settings) {
+  const Names all = allFound(names);
   std::set<std::string> grids;
-  for (const DataName& grid : allFound(names)) grids.insert(grid.base() + grid.extension);
+  for (const DataName& grid : all) grids.insert(grid.base() + grid.extension);
+  // "-cd0.1 dmax.asc dmax_src.asc" cuts the source grid, also where a shell adds the last result.
+  const bool mayBeCut = settings.operation == &operations::cutOff &&
+                        std::ranges::none_of(names, [](const InputName& name) {
+                          return name.isWildcard() || name.found.empty();
+                        });
+  const auto isCut = [&](const DataName& source) {
+    OwnOutputs outputs(settings);
+    outputs.add(settings, {all.front(), source});
+    return std::ranges::count_if(all, [&](const DataName& grid) {
+             return grid != source && !outputs.hold(grid);
+           }) == 1;
+  };
   leaveOut(names, [&](const DataName& grid, const InputName&) {
     constexpr std::string_view end = "_src";
     std::string stem = grid.base();
@@ -125,7 +138,7 @@ void leaveOutSourceGrids(InputNames& names) {
     stem.resize(stem.size() - end.size());
     return (grids.contains(stem + grid.extension) ||
             grids.contains(joined(stem, "_Val", grid.extension))) &&
-           sayLeftOut(grid, "a source grid");
+           !(mayBeCut && isCut(grid)) && sayLeftOut(grid, "a source grid");
   });
 }
 
@@ -224,7 +237,7 @@ void leaveOutResults(InputNames& names, const Settings& settings) {
   if (!operation.gridNames || operation.gridNames->areLeftToOperation()) return;
   if (operation.inputs == Operation::each) return leaveOutCopies(names, settings);
   const bool combines = operation.inputs == Operation::two || operation.inputs == Operation::any;
-  if (combines) leaveOutSourceGrids(names);
+  if (combines) leaveOutSourceGrids(names, settings);
   if (operation.inputs == Operation::any) leaveOutEarlierResults(names, settings);
   leaveOutOwnOutputs(names, settings);
 }

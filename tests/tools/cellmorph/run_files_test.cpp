@@ -257,6 +257,34 @@ TEST(InputGrids, LeaveOutSourceGridsOfOtherOperations) {
   }
 }
 
+// As a shell writes out "d*.asc", on the second day with the result of the first.
+TEST(InputGrids, OfACutOffCanBeSourceGrids) {
+  const struct {
+    std::vector<std::string> inputs;
+    std::string output, values;
+  } cases[] = {
+      {{"d.asc", "d_src.asc"}, "d_src_filtered0.1.asc", "- 3"},
+      {{"d.asc", "d_src.asc", "d_src_filtered0.1.asc"}, "d_src_filtered0.1.asc", "- 3"},
+      {{"d.asc", "d_cd0.1.asc", "d_src.asc"}, "d_cd0.1.asc", "- 2"},
+      {{"d*.asc"}, "d_cd0.1.asc", "- 2"},
+      {{"d.asc", "d_src.asc", "e.asc"}, "e_filtered0.1.asc", "- 7"},
+      {{"d.asc", "d_src.asc", "-out", "d_src.asc"}, "d_src.asc", "- 3"},
+      {{"d.asc", "d_src.asc", "-out", "d.asc"}, "d.asc", "- 2"},
+  };
+  for (const auto& [inputs, output, values] : cases) {
+    const TemporaryFolder folder;
+    folder.write("d.asc", asciiGrid({"0.05 2"}));
+    folder.write("d_src.asc", asciiGrid({"1 3"}));
+    for (const std::string& name : inputs)
+      if (name.ends_with("0.1.asc") || name == "e.asc") folder.write(name, asciiGrid({"7 7"}));
+    std::vector<std::string> arguments = {"-b", "-cd0.1"};
+    arguments.insert(arguments.end(), inputs.begin(), inputs.end());
+    const ProgramResult result = runIn(folder, "cellmorph", arguments);
+    EXPECT_EQ(result.status, 0) << result.output;
+    EXPECT_EQ(rowsOf(folder.path(output)), values) << output;
+  }
+}
+
 TEST(InputGrids, TakeTheirOwnNameAsOutput) {
   const TemporaryFolder folder;
   folder.write("total.asc", asciiGrid({"1 5"}));
