@@ -181,17 +181,27 @@ void leaveOutOwnOutputs(InputNames& names, const Settings& settings) {
                            : operation.inputs == Operation::two ? 2
                                                                 : 1;
   const bool hasRoom = inputs.size() < most;
+  const DataName output = settings.outputName.empty() ? DataName() : outputOf(settings, all);
+  // "-resize2 -out dem.asc dem*.asc", written out by a shell: "dem.asc" may be the ground.
+  const bool isUnclear =
+      !hasRoom && most == 1 && std::ranges::all_of(inputs, [&](const DataName& input) {
+        const std::string name = input.baseName(), own = output.baseName();
+        return name.starts_with(own) && name != own;
+      });
   if (!hasRoom) inputs.resize(most);
   OwnOutputs outputs(settings);
   if (operation.gridNames->ground)
     for (const DataName& input : all) outputs.add(settings, {input});
   else
     outputs.add(settings, inputs);
-  const DataName typed = settings.outputName.empty() ? DataName() : outputOf(settings, all);
   leaveOut(names, [&](const DataName& grid, const InputName& name) {
-    const bool stays = !name.isWildcard() && ((hasRoom && grid == typed && gridHasLayer(grid)) ||
-                                              name.text == settings.waterLevelGrid);
-    return !stays && outputs.hold(grid) && sayLeftOut(grid, isOwnOutput);
+    const bool isTyped = !name.isWildcard();
+    if (!outputs.hold(grid) || (isTyped && name.text == settings.waterLevelGrid)) return false;
+    const bool isMeant = isTyped && (hasRoom || isUnclear) && grid == output && gridHasLayer(grid);
+    if (isMeant && isUnclear)
+      failRun(joined("ERROR - ", grid.text(), " may be the input or an earlier output."),
+              "        Name the input alone, or quote the wildcard to leave out the output.");
+    return !isMeant && sayLeftOut(grid, isOwnOutput);
   });
 }
 

@@ -179,6 +179,31 @@ TEST(Inputs, ThatCannotBeReadAreNamed) {
   }
 }
 
+// As a shell writes out "dem*.asc". The last output is no input, but "dem.asc" may be the ground.
+TEST(InputGrids, OfOperationsOnOneGridAreNoOutputs) {
+  const struct {
+    std::vector<std::string> inputs;
+    std::string output;
+    int status;
+    std::string values;
+  } cases[] = {
+      {{"dem.asc", "dem_2019.asc"}, "dem.asc", 1, "1"},
+      {{"dem*.asc"}, "dem.asc", 0, "10"},
+      {{"dem.asc"}, "dem.asc", 0, "2"},
+      {{"dem_2019.asc", "dem_20m.asc"}, "dem_20m.asc", 0, "10"},
+  };
+  for (const auto& [inputs, output, status, values] : cases) {
+    const TemporaryFolder folder;
+    folder.write("dem_20m.asc", asciiGrid({"7"}));
+    folder.write("dem_2019.asc", asciiGrid({"5"}));
+    folder.write("dem.asc", asciiGrid({"1"}));
+    std::vector<std::string> arguments = {"-b", "-trans_m2", "-out", output};
+    arguments.insert(arguments.end(), inputs.begin(), inputs.end());
+    EXPECT_EQ(runIn(folder, "cellmorph", arguments).status, status);
+    EXPECT_EQ(rowsOf(folder.path(output)), values) << inputs.front();
+  }
+}
+
 TEST(InputGrids, StayWhenTheFormatGivesTheirNameToTheOutput) {
   const std::pair<std::vector<std::string>, std::string> cases[] = {
       {{"-dif", "s.asc", "b.asc"}, "3"}, {{"-trans_m2", "s.asc"}, "10"}, {{"-conv", "s.asc"}, "5"}};
