@@ -252,16 +252,16 @@ bool gridHasLayer(const DataName& name) {
   return isThere;
 }
 
-bool gridIsCopyOf(const DataName& name, const DataName& other, double step) {
+bool gridIsCopyOf(const DataName& name, const DataName& other) {
   const auto open = [](const DataName& grid) {
     const GridFormat* format = gridFormat(gridFormatFromName(grid));
     if (!format || !format->openInput) throw GridError(unsupported(grid.format()));
     return format->openInput(grid.file());
   };
-  const auto isRounded = [step](float copy, float value) {
-    if (!hasValue(copy) || !hasValue(value)) return hasValue(copy) == hasValue(value);
-    if (step <= 0) return copy == value;
-    const double steps = copy / step, precision = 1e-6 + std::abs(steps) * 1e-7;
+  const auto isRounded = [](float copy, float value, double step) {
+    // Text grids hold small numbers with four digits.
+    if (step <= 0) return std::abs(copy - value) <= std::min(5.1e-7F, 5.1e-4F * std::abs(value));
+    const double steps = copy / step, precision = std::abs(steps) * 1e-7;
     return std::abs(steps - std::round(steps)) <= precision &&
            std::abs(steps - value / step) <= 0.5 + precision;
   };
@@ -269,16 +269,24 @@ bool gridIsCopyOf(const DataName& name, const DataName& other, double step) {
     const auto copy = open(name), original = open(other);
     const GridHeader header = copy->readHeader({.name = name.layer});
     requireSameCells(original->readHeader({.name = other.layer}), header, "");
+    // What was chosen for cells without data may hide valid ones.
+    const auto noData = static_cast<float>(header.noData);
+    std::vector<double> steps = {0, 1, 0.1, 0.01, 1e-3, 1e-4, 1e-5, 1e-6};  // that still fit
     const std::int64_t bandRows = gridBandRows(header, 2);
     GridCells band, originalBand;
-    for (std::int64_t left = header.rows; left > 0; left -= bandRows) {
+    for (std::int64_t left = header.rows; left > 0 && !steps.empty(); left -= bandRows) {
       band.resize(static_cast<std::size_t>(std::min(bandRows, left) * header.columns));
       originalBand.resize(band.size());
       copy->readRows(band);
       original->readRows(originalBand);
-      if (!std::ranges::equal(band, originalBand, isRounded)) return false;
+      std::erase_if(steps, [&](double step) {
+        return !std::ranges::equal(band, originalBand, [&](float cell, float value) {
+          return hasValue(value) ? isRounded(hasValue(cell) ? cell : noData, value, step)
+                                 : !hasValue(cell);
+        });
+      });
     }
-    return true;
+    return !steps.empty();
   } catch (const std::runtime_error&) {
     return false;
   }

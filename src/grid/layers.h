@@ -57,9 +57,9 @@ std::int64_t gridBandRows(const GridHeader& header, std::int64_t grids);
 // Whether the file of a format with layers holds the one that is named.
 bool gridHasLayer(const DataName& name);
 
-// Whether the grid holds the other's cells as a conversion leaves them: rounded to that step, or as
-// they are (0). One that can't be read is no copy.
-bool gridIsCopyOf(const DataName& name, const DataName& other, double step);
+// Whether the grid holds the other's cells as a conversion leaves them: as they are, or with any
+// number of decimals. One that can't be read is no copy.
+bool gridIsCopyOf(const DataName& name, const DataName& other);
 
 int gridGetFormat(int id);
 std::string gridGetExtension(int id);  // in lower case, with its dot

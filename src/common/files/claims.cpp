@@ -18,6 +18,7 @@ struct Names {
   std::set<std::string> inputs, outputs;
   std::set<std::string> typed;         // outputs
   std::set<std::string> typedByLayer;  // files whose layers were typed
+  std::set<std::string> reserved;      // outputs
   std::map<std::string, int> numbers;  // the last one that was tried behind each name
   std::function<bool(const DataName&)> isOwnLayer;
 };
@@ -123,6 +124,8 @@ void noteTypedOutput(const DataName& name) {
 
 bool isTypedOutput(const DataName& name) { return names.typed.contains(name.place()); }
 
+void reserveOutput(const DataName& name) { names.reserved.insert(placeOfFile(name.file())); }
+
 bool isFreeForOutput(std::string_view name, const KeepRule& keeps) {
   const DataName output = outputOf(name);
   return whyItStays(output, placeOf(output), keeps).empty();
@@ -139,8 +142,9 @@ std::string claimOutputName(std::string_view name, const KeepRule& keeps, bool w
   int& number = names.numbers.try_emplace(place, 1).first->second;
   for (;;) {
     const std::string why = whyItStays(free, place, keeps);
-    if (why.empty()) break;
-    if (reason.empty()) reason = why;
+    const bool isNumbered = !reason.empty();
+    if (why.empty() && !(isNumbered && names.reserved.contains(place))) break;
+    if (!isNumbered) reason = why;
     free = numbered(wanted, ++number);
     place = placeOf(free);
   }

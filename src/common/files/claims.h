@@ -25,6 +25,8 @@ void forgetInput(const DataName& name);  // an opener noted it, but it was only 
 // "run.nc >> wet" the layer, but a GeoPackage's name is never that of its layers.
 void noteTypedOutput(const DataName& name);
 bool isTypedOutput(const DataName& name);
+// A file that the run will write under this very name: none gets it for its number.
+void reserveOutput(const DataName& name);
 
 // Why what has that name stays: "is a layer of another kind". "" when it may be replaced, or when
 // there is nothing. It isn't asked about typed names, but for tables of GeoPackages.

@@ -1,6 +1,8 @@
 // Which files a run reads and writes.
 #include <gtest/gtest.h>
 
+#include <chrono>
+
 #include "support/grids.h"
 #include "support/program.h"
 
@@ -241,6 +243,39 @@ TEST(OutputGrids, OfAllFilesInAFolderKeepTheirNames) {
     }
     EXPECT_EQ(rowsOf(folder.path(hasOwn ? "d_2.asc" : "d.asc")), "1 2");
     EXPECT_EQ(rowsOf(folder.path("d.asc")), hasOwn ? "9" : "1 2");
+  }
+}
+
+// What a model has written after its last result was copied into another format.
+TEST(OutputGrids, OfAWildcardReplaceNoNewerOnes) {
+  const TemporaryFolder folder;
+  const auto write = [&](const std::string& name, const std::string& values, int hoursAgo) {
+    folder.write(name, asciiGrid({values}));
+    std::filesystem::last_write_time(
+        folder.path(name),
+        std::filesystem::file_time_type::clock::now() - std::chrono::hours(hoursAgo));
+  };
+  write("run.asc", "1.234 5", 3);
+  write("run_2.asc", "2 2", 3);
+  write("run_4.asc", "4 4", 3);
+  for (const char* copy : {"run.asc", "run_2.asc"})
+    ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-conv", "-flt", copy}).status, 0);
+  const auto convert = [&](const char* decimals) {
+    EXPECT_EQ(runIn(folder, "cellmorph", {"-b", "-conv", "-asc", decimals, "run*"}).status, 0);
+  };
+  // A copy is known whatever its decimals are.
+  convert("-decimal2");
+  convert("-decimal3");
+  EXPECT_EQ(rowsOf(folder.path("run.asc")), "1.234 5");
+  EXPECT_FALSE(folder.has("run_3.asc"));
+  write("run.asc", "9 9", 0);
+  for (int run = 0; run < 2; ++run) {
+    convert("-decimal3");
+    EXPECT_EQ(rowsOf(folder.path("run.asc")), "9 9");
+    EXPECT_EQ(rowsOf(folder.path("run_2.asc")), "2 2");
+    EXPECT_EQ(rowsOf(folder.path("run_3.asc")), "1.234 5");
+    EXPECT_EQ(rowsOf(folder.path("run_4.asc")), "4 4");
+    EXPECT_FALSE(folder.has("run_5.asc"));
   }
 }
 
