@@ -53,10 +53,8 @@ void settleFiles(Settings& settings) {
     return;
   }
   settleOutput(settings);
-  // "-max -out max.gpkg *.gpkg" replaces the last maximum in any format.
-  if (isNamed && settings.operation->inputs == Operation::any &&
-      settings.output.format() == ".gpkg")
-    settings.output.isWholeFile = false;
+  // "-out d.gpkg" names its grid "d", too, and replaces it as "-out d.tif" would.
+  if (settings.output.format() == ".gpkg") settings.output.isWholeFile = false;
   showOutput(settings, *names);
   if (!names->areLeftToOperation()) {
     OwnOutputs outputs(settings);

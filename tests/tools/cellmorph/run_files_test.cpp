@@ -356,6 +356,8 @@ TEST(InputGrids, TakeTheirOwnNameAsOutput) {
         runIn(folder, "cellmorph", {"-b", "-max", "-src", total, "new" + extension, "-out", total});
     ASSERT_EQ(result.status, 0) << result.output;
     EXPECT_EQ(rowsOf(folder.path(total)), "3 5");
+    ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-trans_m2", total, "-out", total}).status, 0);
+    EXPECT_EQ(rowsOf(folder.path(total)), "6 10");
   }
 }
 
