@@ -189,6 +189,20 @@ TEST(Projections, AreThoseThatAreGiven) {
   }
 }
 
+TEST(Projections, TypedOutForGeoPackagesHaveNoEffectOnOtherFormats) {
+  const TemporaryFolder folder;
+  writeWithGdal(folder.path("a.tif"), "GTiff", "EPSG:32633");
+  const std::pair<std::string, int> cases[] = {{"Site|28356|EPSG|28356|PROJCS[\"Site\"]", 0},
+                                               {"Site|28356|EPSG", 1}};
+  for (const auto& [text, status] : cases) {
+    const ProgramResult result =
+        runIn(folder, "cellmorph", {"-b", "-conv", "-asc", "-a_srs", text, "a.tif"});
+    EXPECT_EQ(result.status, status) << result.output;
+    EXPECT_TRUE(result.printed(status == 0 ? "WARNING" : "ERROR")) << result.output;
+  }
+  EXPECT_STREQ(systemOf(folder.path("a.asc")).GetAttrValue("PROJCS"), "WGS 84 / UTM zone 33N");
+}
+
 TEST(Projections, MayBeGivenByAMifLayerButByNoOtherFile) {
   const TemporaryFolder folder;
   writeWithGdal(folder.path("a.tif"), "GTiff", "EPSG:32633");

@@ -93,8 +93,13 @@ void findProjection(Settings& settings) {
 GisProjection givenProjection(const Settings& settings, std::string_view extension) {
   const std::string& text = settings.projectionText;
   if (text.empty()) return {};
-  const bool isTypedOut = extension == ".gpkg" && text.find('|') != text.npos;
-  return isTypedOut ? readGpkgProjection(text) : readProjectionFile(text);
+  const int fields = strCountFields(text, "|");
+  if (extension == ".gpkg" && fields > 1) return readGpkgProjection(text);
+  if (extension == ".nc" || fields != 5) return readProjectionFile(text);
+  // The same command may be run for every format.
+  msgWrite(1, "WARNING - The text behind \"-a_srs\" has no effect, as it is for a GeoPackage.",
+           "          For other formats, name a .prj file.");
+  return {};
 }
 
 }  // namespace vortan::cellmorph
