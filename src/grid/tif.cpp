@@ -338,7 +338,7 @@ class TifWriter : public GridWriter {
     else
       setRasterType(keys.directory, pixelIsArea);
     tifAddGeoKeys(tags, keys);
-    add({tagGdalNoData, tiffAscii, {}, {}, shortestText(header.noData) + '\0'});
+    add({tagGdalNoData, tiffAscii, {}, {}, strFromDouble(header.noData) + '\0'});
 
     file_->rewind();
     tifWriteData_real4(*file_, tags, cells, packing.level);

@@ -218,6 +218,13 @@ TEST(GeoTiff, ThatIsRefusedCanBeReadAfterWhatIsAdvised) {
   }
 }
 
+TEST(GeoTiff, HasItsNoDataValueWithAPoint) {
+  const TemporaryFolder folder;
+  folder.write("a.asc", asciiGrid({"1 2 3"}));
+  ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-conv", "-tif", "a.asc"}).status, 0);
+  EXPECT_NE(folder.read("a.tif").find(std::string("-999.\0", 6)), std::string::npos);
+}
+
 TEST(GeoTiff, MayHaveAMaskBesideItsNoDataValue) {
   const TemporaryFolder folder;
   writeImage(folder.path("a.tif"), {.mask = "YES"});
