@@ -36,18 +36,14 @@ bool hasSquareCells(const GridHeader& grid) {
 }
 
 void clearNoData(std::span<float> cells, double noData) {
-  // Files round the largest number in different ways: "-3.40282e+38", "-3.4028235e+38".
+  // Rounded in different ways, the largest number stands for no data in many files, also in those
+  // whose header has lost its value.
   constexpr float aboutLargest = 3.4e38F;
-  if (std::abs(noData) >= aboutLargest) {
-    const float sign = noData < 0 ? -1.0F : 1.0F;
-    for (float& cell : cells) cell = cell * sign >= aboutLargest ? noValue : cell;
-    return;
-  }
   const auto none = static_cast<float>(noData);
   const float near = doubtfulDistance(none);
   int doubtful = 0;
   for (float& cell : cells) {
-    cell = cell == none ? noValue : cell;
+    cell = cell == none || std::abs(cell) >= aboutLargest ? noValue : cell;
     doubtful += std::abs(cell - none) <= near ? 1 : 0;
   }
   if (doubtful == 0) return;

@@ -79,7 +79,8 @@ struct Grid : GridHeader {
 // But for the rounding of numbers in files.
 bool hasSquareCells(const GridHeader& grid);
 
-// Between the cells of a file and those in memory: makes noValue of its no-data value.
+// Between the cells of a file and those in memory: makes noValue of its no-data value, and of
+// numbers from 3.4e38 on, up or down, whatever that is.
 void clearNoData(std::span<float> cells, double noData);
 // Whether files should hold it: finite and less than 1e10 either way.
 bool isUsualNoData(double noData);

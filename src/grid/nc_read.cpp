@@ -447,6 +447,7 @@ class NcReader : public GridReader {
       std::ranges::transform(values, cells.begin(), [this](double value) {
         return value == packing_.noData ? noValue : static_cast<float>(packing_.unpack(value));
       });
+      clearNoData(cells.first(values.size()), noValue);
       first += std::ssize(values) / x_.count;
       cells = cells.subspan(values.size());
     }

@@ -99,17 +99,17 @@ TEST(GeoTiff, MayBeTiedAnywhere) {
   }
 }
 
-TEST(GeoTiff, KeepsValidCellsWhateverTheNoDataTextSays) {
-  constexpr float none = GridFile::empty, lowest = -3.4028235e38F;
+TEST(GeoTiff, KeepsValidCellsAndNoLargestNumbersWhateverTheNoDataTextSays) {
+  constexpr float none = GridFile::empty;
   using Cells = std::vector<float>;
   const auto southernRow = [](const std::string& noData) {
     const Cells cells = convertWithTags({10, 10, 0}, {0, 0, 0, 100, 220, 0}, noData).cells;
     return Cells(cells.begin() + 3, cells.end());
   };
-  EXPECT_EQ(southernRow("-999"), (Cells{0, none, lowest}));
+  EXPECT_EQ(southernRow("-999"), (Cells{0, none, none}));
   EXPECT_EQ(southernRow("-3.40282346638529e+38"), (Cells{0, -999, none}));
-  EXPECT_EQ(southernRow("********************"), (Cells{0, -999, lowest}));
-  EXPECT_EQ(southernRow("nan"), (Cells{0, -999, lowest}));
+  EXPECT_EQ(southernRow("********************"), (Cells{0, -999, none}));
+  EXPECT_EQ(southernRow("nan"), (Cells{0, -999, none}));
 }
 
 std::string projectionOf(const std::string& path) {
