@@ -7,7 +7,8 @@
 //   what the face of its library throws, from any thread; what the run survives goes to warn(), and
 //   the grid layer (layers.h) shows it.
 // - Cells without data are NaN in what it reads: clearNoData does it, best where the rows have just
-//   been decoded. In what it writes they hold header.noData, which no valid cell equals then.
+//   been decoded. In what it writes they hold header.noData, which no valid cell equals then,
+//   unless somebody asked for it.
 // - It reads and writes cells as a Grid holds them: the southern row first, each row in one piece.
 // - Inputs are opened with openGridInput, or by a library, and closed by the destructor.
 // - An output takes its name from claimOutputName, derives those of its other files from the

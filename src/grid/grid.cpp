@@ -15,19 +15,6 @@ float doubtfulDistance(float noData) {
   return std::isfinite(noData) ? std::abs(noData) * 1e-5F + 1e-5F : 0.0F;
 }
 
-bool isTaken(std::span<const float> cells, float noData, float step) {
-  const float near = std::max(doubtfulDistance(noData), step);
-  std::atomic<bool> taken = false;
-  forRanges(std::ssize(cells), [&](std::int64_t from, std::int64_t to) {
-    const auto part =
-        cells.subspan(static_cast<std::size_t>(from), static_cast<std::size_t>(to - from));
-    int count = 0;
-    for (const float cell : part) count += std::abs(cell - noData) <= near ? 1 : 0;
-    if (count > 0) taken = true;
-  });
-  return taken;
-}
-
 }  // namespace
 
 bool hasSquareCells(const GridHeader& grid) {
@@ -53,10 +40,24 @@ void clearNoData(std::span<float> cells, double noData) {
 
 bool isUsualNoData(double noData) { return std::abs(noData) < 1e10; }
 
+bool isTaken(std::span<const float> cells, double noData, double step) {
+  const auto none = static_cast<float>(noData);
+  const float near = std::max(doubtfulDistance(none), static_cast<float>(step / 2));
+  std::atomic<bool> taken = false;
+  forRanges(std::ssize(cells), [&](std::int64_t from, std::int64_t to) {
+    const auto part =
+        cells.subspan(static_cast<std::size_t>(from), static_cast<std::size_t>(to - from));
+    int count = 0;
+    for (const float cell : part) count += std::abs(cell - none) <= near ? 1 : 0;
+    if (count > 0) taken = true;
+  });
+  return taken;
+}
+
 double freeNoData(std::span<const float> cells, double wanted, double step) {
   double noData = isUsualNoData(wanted) ? wanted : -999.0;
   double next = -999.0;
-  while (isTaken(cells, static_cast<float>(noData), static_cast<float>(step))) {
+  while (isTaken(cells, noData, step)) {
     noData = next;
     next = next * 10.0 - 9.0;
   }

@@ -44,7 +44,8 @@ struct GridHeader {
   double yll = -99999.0;
   double dx = 0.0;
   double dy = 0.0;
-  double noData = -999.0;  // in files
+  double noData = -999.0;    // in files
+  bool keepsNoData = false;  // though valid cells may have it, too: somebody asked for it
   GridProjection projection{};
 
   std::int64_t cellCount() const { return rows * columns; }
@@ -84,9 +85,11 @@ bool hasSquareCells(const GridHeader& grid);
 void clearNoData(std::span<float> cells, double noData);
 // Whether files should hold it: finite and less than 1e10 either way.
 bool isUsualNoData(double noData);
-// A value for cells without data that no valid cell is taken for: the wanted one or, where it isn't
-// usual or wouldn't do, the first of -999, -9999, -99999 ... `step` is that of the numbers in the
-// file, as in GridWriter.
+// Whether valid cells would be taken for empty ones. `step` is that of the numbers in the file, as
+// in GridWriter.
+bool isTaken(std::span<const float> cells, double noData, double step);
+// A value for cells without data that isn't taken: the wanted one or, where it isn't usual or
+// wouldn't do, the first of -999, -9999, -99999 ...
 double freeNoData(std::span<const float> cells, double wanted, double step);
 
 // Which cell belongs to a point? Three rules are in use. All may give a cell outside the grid,

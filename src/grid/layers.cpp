@@ -177,6 +177,24 @@ GridHeader readHeader(GridReader& reader, const GridLayer& place, const DataName
   return header;
 }
 
+// What cells without data hold in the file.
+double chooseNoData(const Layer& to, std::span<const float> cells, double step) {
+  const double wanted = to.header.noData;
+  if (!to.header.keepsNoData) return freeNoData(cells, wanted, step);
+  const std::string name = to.name.text();
+  const bool isText = step > 0;
+  if (isText ? isUsualNoData(wanted) : std::isfinite(static_cast<float>(wanted))) {
+    if (isTaken(cells, wanted, step))
+      msgWrite(1, joined("WARNING - ", shortestText(wanted), " stands for no data in ", name,
+                         ", but cells with data hold it, too."));
+    return wanted;
+  }
+  const double free = freeNoData(cells, wanted, step);
+  msgWrite(1, joined("WARNING - Cells without data hold ", shortestText(free), " in ", name,
+                     ", as they can't hold ", shortestText(wanted), "."));
+  return free;
+}
+
 void noteGrid(const DataName& name) { noteInput({findInputFile(name.file()), name.layer}); }
 
 }  // namespace
@@ -436,8 +454,8 @@ void gridWriteHeader(int id, const GridHeader& header, std::span<const std::stri
   if (to.place.name.empty()) to.place.name = std::move(name);
 }
 
-double gridWriteFromArray_real4(int id, std::span<float> values,
-                                std::span<const std::string> options) {
+void gridWriteFromArray_real4(int id, std::span<float> values,
+                              std::span<const std::string> options) {
   Layer& to = output(id, "gridWriteFromArray_real4");
   if (static_cast<std::int64_t>(values.size()) != to.header.cellCount())
     failRun(joined("ERROR 2893 - gridWriteFromArray array size mismatch for ", to.name.text(),
@@ -445,7 +463,7 @@ double gridWriteFromArray_real4(int id, std::span<float> values,
                    ", got ", strFromInt(static_cast<std::int64_t>(values.size())), " cells"));
   GRID_PARAMS_TYPE all = to.headerOptions;
   std::ranges::move(gridParamsParse(options), std::back_inserter(all));
-  to.header.noData = freeNoData(values, to.header.noData, to.writer->step(all));
+  to.header.noData = chooseNoData(to, values, to.writer->step(all));
   const auto noData = static_cast<float>(to.header.noData);
   // GDAL writes other formats.
   const GridFormat* const written = gridFormat(gridFormatFromName(to.name));
@@ -456,7 +474,6 @@ double gridWriteFromArray_real4(int id, std::span<float> values,
   to.isWritten = true;
   replaceCells(values, [=](float cell) { return cell == noData ? noValue : cell; });
   printLine("Finished writing ", label, " grid.");
-  return to.header.noData;
 }
 
 void gridWriteFromArray_real8(int id, std::span<const double> values,

@@ -82,10 +82,11 @@ GridProjection gridReadProjection(const DataName& name);
 // that under which the file was opened, unless the options name it.
 void gridWriteHeader(int id, const GridHeader& header, std::span<const std::string> options = {},
                      const GridLayer& layer = {});
-// The values are as before when it returns, but not while it works. Gives the value that cells
-// without data have in the file: another than the header's where that would hide valid ones.
-double gridWriteFromArray_real4(int id, std::span<float> values,
-                                std::span<const std::string> options = {});
+// Cells without data get another value than the header's where that would hide valid ones, unless
+// it is to be kept. The values are as before when it returns, but not while it works; those that
+// were hidden are gone.
+void gridWriteFromArray_real4(int id, std::span<float> values,
+                              std::span<const std::string> options = {});
 void gridWriteFromArray_real8(int id, std::span<const double> values,
                               std::span<const std::string> options = {});
 

@@ -19,7 +19,8 @@ std::string nameOf(const Settings& settings, const std::vector<DataName>& inputs
 void convertGrid(const Settings& settings, const DataName& input) {
   Grid grid = readGrid(input, {.memoryFor = {"external grid"}});
   grid.projection = gridReadProjection(input);
-  if (settings.noData) grid.noData = *settings.noData;
+  grid.noData = settings.noData.value_or(grid.noData);
+  grid.keepsNoData = settings.noData.has_value();
   const DataName output = settings.outputName.empty() ? joined(nameOf(settings, {input}),
                                                                settings.outputFormat->extension())
                                                       : settings.output;

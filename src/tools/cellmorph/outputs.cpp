@@ -63,11 +63,7 @@ void writeGrid(const Settings& settings, const DataName& name, GridHeader header
       gridOpenLayer(name, LayerMode::output,
                     name.format() == format.extension() ? format.code : GRID_FORMAT_UNKNOWN);
   gridWriteHeader(output, header, settings.createOptions, layer);
-  const double noData = gridWriteFromArray_real4(output, values, settings.writeOptions);
-  if (settings.noData && noData != *settings.noData)
-    msgWrite(1, joined("WARNING - Cells without data hold ", shortestText(noData), " in ",
-                       name.text(), ". The \"-ndv\" value ", shortestText(*settings.noData),
-                       " can't be used: valid cells have it, or it is too large."));
+  gridWriteFromArray_real4(output, values, settings.writeOptions);
   if (name.layer.empty()) output.close();
 }
 

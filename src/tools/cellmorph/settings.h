@@ -35,7 +35,7 @@ struct Settings {
   std::vector<std::string> creationArgs;   // -CO as typed
   std::vector<std::string> openArgs;       // -OO as typed
   std::string projectionText;              // -a_srs
-  std::optional<float> noData;             // -ndv
+  std::optional<double> noData;            // -ndv
   int decimals = 3;
   bool batch = false;
   bool timeit = false;

@@ -29,19 +29,30 @@ const GridCase cases[] = {
 
 INSTANTIATE_TEST_SUITE_P(All, CellsWithoutData, testing::ValuesIn(cases), nameOfCase);
 
-TEST(NoDataValue, IsTheOneThatWasAskedForOrTheRunSaysWhy) {
-  const std::pair<std::string, std::string> values[] = {
-      {"-9999", ""},
-      {"0", "WARNING - Cells without data hold -999 in b.asc. The \"-ndv\" value 0 can't be used"},
-      {"1e38", "WARNING - Cells without data hold -999 in b.asc. The \"-ndv\" value 1e+38"}};
-  for (const auto& [value, warning] : values) {
+TEST(NoDataValue, IsTheOneThatWasAskedFor) {
+  const struct {
+    std::string value, output, rows;
+    float noData;
+    std::string warning;
+  } values[] = {
+      {"-9999", "b.asc", "0 - 5", -9999, ""},
+      {"0", "b.asc", "- - 5", 0, "WARNING - 0 stands for no data in b.asc, but cells with data"},
+      {"0", "b.tif", "0.0002 - 5", 0, ""},
+      {"5", "b.tif", "0.0002 - -", 5,
+       "WARNING - 5 stands for no data in b.tif, but cells with data"},
+      {"-1e38", "b.tif", "0.0002 - 5", -1e38F, ""},
+      {"-1e38", "b.asc", "0 - 5", -999, "WARNING - Cells without data hold -999 in b.asc, as they"},
+      {"nan", "b.tif", "0.0002 - 5", -999,
+       "WARNING - Cells without data hold -999 in b.tif, as they"},
+  };
+  for (const auto& [value, output, rows, noData, warning] : values) {
     const TemporaryFolder folder;
-    folder.write("a.asc", asciiGrid({"0 -1 5"}, "-1"));
+    folder.write("a.asc", asciiGrid({"0.0002 -1 5"}, "-1"));
     const ProgramResult run =
-        runIn(folder, "cellmorph", {"-b", "-conv", "-ndv", value, "-out", "b.asc", "a.asc"});
+        runIn(folder, "cellmorph", {"-b", "-conv", "-ndv", value, "-out", output, "a.asc"});
     EXPECT_EQ(run.status, 0);
-    EXPECT_EQ(rowsOf(folder.path("b.asc")), "0 - 5");
-    EXPECT_EQ(readGridFile(folder.path("b.asc")).noData, warning.empty() ? -9999 : -999);
+    EXPECT_EQ(rowsOf(folder.path(output)), rows) << value;
+    EXPECT_EQ(static_cast<float>(readGridFile(folder.path(output)).noData), noData) << value;
     EXPECT_EQ(run.printed("WARNING"), !warning.empty()) << run.output;
     EXPECT_TRUE(run.printed(warning)) << run.output;
   }
