@@ -81,23 +81,24 @@ class AscWriter : public GridWriter {
       file_ = OpenFile("O ", claimAscOutput(name_, header.projection));
       file_->write(esriHeader(header));
     }
-    writeAscCells(*file_, header, cells, decimals(options),
-                  isInteger(options) ? AscNumbers::integer : AscNumbers::decimal);
+    writeAscCells(*file_, header, cells, formOf(options));
   }
 
   double step(const GRID_PARAMS_TYPE& options) const override {
-    return isInteger(options) ? 1.0 : std::pow(10.0, -decimals(options));
+    const AscForm form = formOf(options);
+    return form.isInteger ? 1.0 : std::pow(10.0, -form.decimals);
   }
 
   std::string fileName() const override { return file_ ? file_->name() : name_; }
   void close() override { file_.close(); }
 
  private:
-  static bool isInteger(const GRID_PARAMS_TYPE& options) { return gridParamIsYes(options, "INT"); }
-  static int decimals(const GRID_PARAMS_TYPE& options) {
-    int decimals = -1;
-    strReadInt(gridParam(options, "DECIMAL_PRECISION"), decimals);
-    return decimals < 0 ? 3 : decimals;
+  static AscForm formOf(const GRID_PARAMS_TYPE& options) {
+    AscForm form{.isInteger = gridParamIsYes(options, "INT")};
+    strReadInt(gridParam(options, "DECIMAL_PRECISION"), form.decimals);
+    if (form.decimals < 0) form.decimals = AscForm().decimals;
+    strReadInt(gridParam(options, "WIDTH"), form.width);
+    return form;
   }
 
   std::string name_;

@@ -16,8 +16,14 @@ namespace vortan {
 // than the grid has columns.
 bool readAscCells(FileUnit& unit, const GridHeader& header, std::span<float> cells);
 
-enum class AscNumbers { decimal, integer };
+struct AscForm {
+  int decimals = 3;
+  bool isInteger = false;  // whole numbers, without a point
+  // Of each value, for files that come one after the other: only one that needs more room changes
+  // it. 0: the values of this file choose it, and small ones get exponents.
+  int width = 0;
+};
 void writeAscCells(FileUnit& unit, const GridHeader& header, std::span<const float> cells,
-                   int decimals, AscNumbers numbers = AscNumbers::decimal);
+                   const AscForm& form);
 
 }  // namespace vortan

@@ -20,8 +20,6 @@ namespace {
 
 constexpr std::int64_t pieceCells = 1 << 18;
 
-constexpr int exponentWidth = 12;
-
 struct Layout {
   enum class Kind { decimal, exponent, integer };
   Kind kind = Kind::decimal;
@@ -31,47 +29,11 @@ struct Layout {
   std::size_t noDataWidth = 0;
   std::array<char, 32> noDataText{};  // at the end, behind blanks
 };
-
-// The largest magnitude among the cells with data; an infinite one counts as the largest number.
-float largestMagnitude(std::span<const float> cells, float noData) {
-  float largest = 0.0F;
-  std::mutex mutex;
-  forRanges(std::ssize(cells), [&](std::int64_t from, std::int64_t to) {
-    float found = 0.0F;
-    for (const float value :
-         cells.subspan(static_cast<std::size_t>(from), static_cast<std::size_t>(to - from)))
-      found = std::max(found, value == noData ? 0.0F : std::abs(value));
-    const std::scoped_lock lock(mutex);
-    largest = std::max(largest, found);
-  });
-  return std::min(largest, std::numeric_limits<float>::max());
-}
-
-Layout chooseLayout(std::span<const float> cells, float noData, int decimals, AscNumbers numbers) {
-  Layout layout;
-  layout.noData = noData;
-  layout.decimals = std::clamp(decimals, 0, 15);
-  const float largest = largestMagnitude(cells, noData);
-  char digits[50];
-  const int wholeLength =
-      static_cast<int>(writeDecimals(digits, static_cast<double>(largest), 0) - digits) + 1;
-  // Values that would lose most of their digits to the decimals.
-  const double smallest = std::min(0.01, std::pow(10.0, 1 - layout.decimals));
-  if (numbers == AscNumbers::integer) {
-    layout.kind = Layout::Kind::integer;
-    layout.width = wholeLength + 1;
-  } else if (largest > 0.0F && largest < smallest) {
-    layout.kind = Layout::Kind::exponent;
-    layout.width = exponentWidth;
-  } else {
-    layout.width = wholeLength + layout.decimals + 2;
-  }
-  const std::string text = noDataText(noData);
-  layout.noDataWidth = std::max(static_cast<std::size_t>(layout.width), text.size() + 1);
-  layout.noDataText.fill(' ');
-  std::ranges::copy_backward(text, layout.noDataText.end());
-  return layout;
-}
+constexpr auto blanks = [] {
+  decltype(Layout::noDataText) text;
+  text.fill(' ');
+  return text;
+}();
 
 // "0.5100E-02": four digits behind the point, the first of them not 0.
 std::string exponentText(float value) {
@@ -92,8 +54,8 @@ std::string textOf(float value, const Layout& layout) {
   const bool isInteger = layout.kind == Layout::Kind::integer;
   char text[400];
   const auto number = static_cast<double>(value);
-  char* end = writeDecimals(text, isInteger ? std::round(number) : number, 0);
-  if (!isInteger && std::isfinite(value)) *end++ = '.';
+  char* end = writeDecimals(text, isInteger ? std::round(number) : number, layout.decimals);
+  if (!isInteger && layout.decimals == 0 && std::isfinite(value)) *end++ = '.';
   return std::string(text, end);
 }
 
@@ -102,6 +64,79 @@ char* writeValue(char* end, float value, const Layout& layout) {
   if (layout.kind == Layout::Kind::decimal && layout.decimals > 0)
     return writeDecimalsUpTo(end, static_cast<double>(value), layout.decimals);
   return std::ranges::copy_backward(textOf(value, layout), end).out;
+}
+
+// 0 and the values of a grid lie between these.
+struct Range {
+  float least = 0.0F, greatest = 0.0F;
+  bool hasEmpty = false;  // some cells hold no data
+
+  void add(float value) {
+    least = std::min(least, value);
+    greatest = std::max(greatest, value);
+  }
+  // An infinite one counts as the largest number.
+  float magnitude() const {
+    return std::min(std::max(-least, greatest), std::numeric_limits<float>::max());
+  }
+};
+
+Range rangeOf(std::span<const float> cells, float noData) {
+  Range range;
+  std::mutex mutex;
+  forRanges(std::ssize(cells), [&](std::int64_t from, std::int64_t to) {
+    Range found;
+    for (const float cell :
+         cells.subspan(static_cast<std::size_t>(from), static_cast<std::size_t>(to - from))) {
+      const bool isEmpty = cell == noData;
+      found.add(isEmpty ? 0.0F : cell);
+      found.hasEmpty |= isEmpty;
+    }
+    const std::scoped_lock lock(mutex);
+    range.add(found.least);
+    range.add(found.greatest);
+    range.hasEmpty |= found.hasEmpty;
+  });
+  return range;
+}
+
+int widthFor(const Range& range, const Layout& layout, int wanted) {
+  if (layout.kind == Layout::Kind::exponent) return 12;
+  if (wanted > 0) {
+    const auto longest =
+        std::max(textOf(range.least, layout).size(), textOf(range.greatest, layout).size());
+    return std::max(wanted, 1 + static_cast<int>(longest));
+  }
+  char digits[50];
+  const auto whole = writeDecimals(digits, static_cast<double>(range.magnitude()), 0) - digits;
+  const int behind = layout.kind == Layout::Kind::integer ? 0 : 1 + layout.decimals;
+  return static_cast<int>(whole) + behind + 2;  // a blank and a sign
+}
+
+Layout chooseLayout(std::span<const float> cells, float noData, const AscForm& form) {
+  Layout layout{.decimals = std::clamp(form.decimals, 0, 15), .noData = noData};
+  Range range = rangeOf(cells, noData);
+  // Values that would lose most of their digits to the decimals.
+  const double small = std::min(0.01, std::pow(10.0, 1 - layout.decimals));
+  if (form.isInteger) {
+    layout.kind = Layout::Kind::integer;
+    layout.decimals = 0;
+  } else if (form.width == 0 && range.magnitude() > 0.0F && range.magnitude() < small) {
+    layout.kind = Layout::Kind::exponent;
+  }
+  // Programs that compare cells with the header find the same number in both.
+  std::string text = textOf(noData, layout);
+  const std::string inHeader = noDataText(noData);
+  if (text.size() >= layout.noDataText.size() ||
+      wholeNumber<double>(text) != wholeNumber<double>(inHeader))
+    text = inHeader;
+  else if (range.hasEmpty)
+    range.add(noData);
+  layout.width = widthFor(range, layout, form.width);
+  layout.noDataWidth = std::max(static_cast<std::size_t>(layout.width), text.size() + 1);
+  layout.noDataText.fill(' ');
+  std::ranges::copy_backward(text, layout.noDataText.end());
+  return layout;
 }
 
 // Text is written from its end on: what stands before a field may be overwritten by then.
@@ -115,10 +150,8 @@ char* writeRow(char* end, std::span<const float> row, const Layout& layout) {
     char* const field =
         end - (isEmpty ? layout.noDataWidth : static_cast<std::size_t>(layout.width));
     char* at = end - layout.noDataText.size();
-    if (isEmpty)
-      std::memcpy(at, layout.noDataText.data(), layout.noDataText.size());
-    else
-      at = writeValue(end, row[i], layout);
+    std::memcpy(at, (isEmpty ? layout.noDataText : blanks).data(), blanks.size());
+    if (!isEmpty) at = std::min(at, writeValue(end, row[i], layout));
     while (at > field) *--at = ' ';
     end = field;
   }
@@ -128,8 +161,8 @@ char* writeRow(char* end, std::span<const float> row, const Layout& layout) {
 }  // namespace
 
 void writeAscCells(FileUnit& unit, const GridHeader& header, std::span<const float> cells,
-                   int decimals, AscNumbers numbers) {
-  const Layout layout = chooseLayout(cells, static_cast<float>(header.noData), decimals, numbers);
+                   const AscForm& form) {
+  const Layout layout = chooseLayout(cells, static_cast<float>(header.noData), form);
   const auto columns = static_cast<std::size_t>(header.columns);
   const std::int64_t rowsInPiece = std::max<std::int64_t>(1, pieceCells / header.columns);
   const std::size_t rowLength = columns * layout.noDataWidth + 1;

@@ -9,8 +9,8 @@
 namespace vortan {
 
 void write_grid_file(int format, std::string_view name, Grid grid, std::string_view projection,
-                     int decimals) {
-  std::vector<std::string> options;
+                     int decimals, int width) {
+  std::vector<std::string> options{"WIDTH=" + strFromInt(width)};
   if (decimals >= 0) options.push_back("DECIMAL_PRECISION=" + strFromInt(decimals));
   grid.projection.wkt = projection;
   OpenGrid output = gridOpenLayer(name, LayerMode::output, format);

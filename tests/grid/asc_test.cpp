@@ -152,34 +152,43 @@ TEST_F(GridFiles, OfAnotherKindOfHeaderAreReadAfterWhatIsAdvised) {
 
 struct Text {
   Cells cells;  // of one row
-  int decimals;
-  AscNumbers numbers;
+  AscForm form;
   std::string line;
+  float noData = -999;
 };
 
 TEST_F(GridFiles, LayOutAsciiValuesByTheLargestOne) {
-  constexpr auto decimal = AscNumbers::decimal;
-  const float none = -999.0F;
+  const float none = -999;
   const Text texts[] = {
-      {{0, 150.25F, none}, 3, decimal, "    0.000  150.250   -999.0"},
-      {{-5.25F, 0.0625F, -0.0001F}, 3, decimal, " -5.250  0.062 -0.000"},
-      {{12, none, 9.96F}, 0, decimal, "  12. -999.0  10."},
-      {{1.5F, 2.25F, none}, 1, decimal, "  1.5  2.2 -999.0"},
-      {{0.001F, 0.0051F, none}, 3, decimal, "  0.1000E-02  0.5100E-02      -999.0"},
-      {{0, 0.0051F}, 3, decimal, "  0.0000E+00  0.5100E-02"},
-      {{0.0051F, -0.002F, none}, 5, decimal, "  0.00510 -0.00200   -999.0"},
-      {{2.5F, -10.4F, none}, 3, AscNumbers::integer, "   3 -10 -999.0"},
+      {{0, 150.25F, none}, {}, "    0.000  150.250 -999.000"},
+      {{1234.5F, none}, {}, "  1234.500  -999.000"},
+      {{-5.25F, 0.0625F, -0.0001F}, {}, " -5.250  0.062 -0.000"},
+      {{12, none, 9.96F}, {.decimals = 0}, "   12. -999.   10."},
+      {{1.5F, 2.25F, none}, {.decimals = 1}, "    1.5    2.2 -999.0"},
+      {{0.001F, 0.0051F, none}, {}, "  0.1000E-02  0.5100E-02 -0.9990E+03"},
+      {{0, 0.0051F}, {}, "  0.0000E+00  0.5100E-02"},
+      {{0.0051F, -0.002F, none}, {.decimals = 5}, "    0.00510   -0.00200 -999.00000"},
+      {{2.5F, -10.4F, none}, {.isInteger = true}, "    3  -10 -999"},
       {{3e19F, -2e6F, 1},
-       0,
-       decimal,
+       {.decimals = 0},
        "  30000001041030971392.              -2000000.                     1."},
+      // With these decimals it would be another number than in the header.
+      {{1.5F, -9999.99F}, {.decimals = 1}, "  1.5 -9999.99", -9999.99F},
+      {{1.5F, -99999.9F}, {}, "  1.500 -99999.9", -99999.9F},
+      {{1.5F, -999.5F}, {.isInteger = true}, "  2 -999.5", -999.5F},
+      {{1.5F, -3.4028235e38F}, {}, "  1.500 -3.4028234663852886e+38", -3.4028235e38F},
+      // The width is given.
+      {{0.25F, 0.0001F}, {.decimals = 4, .width = 10}, "    0.2500    0.0001"},
+      {{0.0005F, none}, {.decimals = 4, .width = 10}, "    0.0005 -999.0000"},
+      {{1234.5F, none}, {.decimals = 4, .width = 10}, " 1234.5000 -999.0000"},
+      {{-1234.5F, 1}, {.decimals = 4, .width = 10}, " -1234.5000     1.0000"},
   };
   for (const Text& text : texts) {
     const std::string path = folder.path("row.txt");
     FileUnit unit;
     ASSERT_TRUE(unit.open(path, FileUnit::Access::replace));
-    writeAscCells(unit, {.rows = 1, .columns = std::ssize(text.cells)}, text.cells, text.decimals,
-                  text.numbers);
+    writeAscCells(unit, {.rows = 1, .columns = std::ssize(text.cells), .noData = text.noData},
+                  text.cells, text.form);
     ASSERT_TRUE(unit.close());
     EXPECT_EQ(folder.read("row.txt"), text.line + "\n");
   }

@@ -20,7 +20,7 @@ TEST(GridFilesWithProjection, AreWrittenAndReadBack) {
   write_grid_file(GRID_FORMAT_FLT, folder.path("b"), grid, " PROJCS[\"Here\"] ");
   EXPECT_EQ(folder.read("a.asc"),
             "ncols 1\nnrows 2\nxllcorner 1234.5\nyllcorner 20.\ncellsize 2.5\n"
-            "NODATA_value -999.0\n -999.0\n  12.2\n");
+            "NODATA_value -999.0\n -999.0\n   12.2\n");
   EXPECT_EQ(folder.names(), (std::vector<std::string>{"a.asc", "b.flt", "b.hdr", "b.prj"}));
   EXPECT_EQ(folder.read("b.prj"), "PROJCS[\"Here\"]\n");
 

@@ -88,13 +88,21 @@ class GriddedOutput : public ResultOutput {
     return interpolated(result.lengths(), result);
   }
 
-  int decimalsFor(const MESH_RESULT_TYPE& result, std::span<const float> cells) const {
-    if (options_.precisionDecimals) return *options_.precisionDecimals;
-    if (options_.vectorDirection) return 2;
-    // No cell has more than the greatest node, which there are fewer of.
-    const auto isLarge = [](float value) { return std::abs(value) > 9999; };
-    const bool mayBeLarge = result.isVector || std::ranges::any_of(result.values, isLarge);
-    return mayBeLarge && std::ranges::any_of(cells, isLarge) ? 3 : 4;
+  struct Precision {
+    int digits, decimals;  // before and behind the point
+  };
+  Precision precisionFor(const MESH_RESULT_TYPE& result, std::span<const float> cells) const {
+    if (const auto decimals = options_.precisionDecimals)
+      return {std::max(options_.precisionWidth - *decimals - 1, 4), *decimals};
+    if (options_.vectorDirection) return {4, 2};
+    const auto exceeds = [&](float limit) {
+      const auto isLarge = [=](float value) { return std::abs(value) > limit; };
+      // No cell has more than the greatest node, which there are fewer of.
+      const bool mayBe = result.isVector || std::ranges::any_of(result.values, isLarge);
+      return mayBe && std::ranges::any_of(cells, isLarge);
+    };
+    if (!exceeds(9999)) return {4, 4};
+    return {exceeds(99999) ? 7 : 6, 3};
   }
 
   void writeAscGrid(const MESH_RESULT_TYPE& result) {
@@ -105,10 +113,11 @@ class GriddedOutput : public ResultOutput {
         if (grid.values[i] > 180) grid.values[i] -= 360;
       });
     }
-    const int decimals = decimalsFor(result, grid.values);
+    const auto [digits, decimals] = precisionFor(result, grid.values);
+    const int width = digits + decimals + 2;  // a blank and the point
     printLine("\n\nWriting ASCII grid file...");
     write_grid_file(GRID_FORMAT_ASC, result.name, std::move(grid), wktOf(gisSettings().output),
-                    decimals);
+                    decimals, width);
   }
 
   void writeLayer(const MESH_RESULT_TYPE& result) {
