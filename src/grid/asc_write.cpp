@@ -1,6 +1,6 @@
 // Writes the cells of ESRI ASCII grids (asc.h).
 #include <algorithm>
-#include <array>
+#include <bit>
 #include <charconv>
 #include <cmath>
 #include <cstring>
@@ -27,13 +27,8 @@ struct Layout {
   int decimals = 0;
   float noData = 0.0F;
   std::size_t noDataWidth = 0;
-  std::array<char, 32> noDataText{};  // at the end, behind blanks
+  std::string emptyRow{};  // of cells without data
 };
-constexpr auto blanks = [] {
-  decltype(Layout::noDataText) text;
-  text.fill(' ');
-  return text;
-}();
 
 // "0.5100E-02": four digits behind the point, the first of them not 0.
 std::string exponentText(float value) {
@@ -81,31 +76,36 @@ struct Range {
   }
 };
 
+// The bits of a real number as a whole number that sorts like it, and back: several whole numbers
+// are compared at a time.
+constexpr std::int32_t sortable(std::int32_t bits) { return bits ^ (bits >> 31 & 0x7fffffff); }
+
 Range rangeOf(std::span<const float> cells, float noData) {
   Range range;
   std::mutex mutex;
   forRanges(std::ssize(cells), [&](std::int64_t from, std::int64_t to) {
-    Range found;
+    std::int32_t least = 0, greatest = 0, empty = 0;
     for (const float cell :
          cells.subspan(static_cast<std::size_t>(from), static_cast<std::size_t>(to - from))) {
       const bool isEmpty = cell == noData;
-      found.add(isEmpty ? 0.0F : cell);
-      found.hasEmpty |= isEmpty;
+      const std::int32_t value = isEmpty ? 0 : sortable(std::bit_cast<std::int32_t>(cell));
+      least = std::min(least, value);
+      greatest = std::max(greatest, value);
+      empty |= isEmpty;
     }
     const std::scoped_lock lock(mutex);
-    range.add(found.least);
-    range.add(found.greatest);
-    range.hasEmpty |= found.hasEmpty;
+    for (const std::int32_t end : {least, greatest}) range.add(std::bit_cast<float>(sortable(end)));
+    range.hasEmpty |= empty != 0;
   });
   return range;
 }
 
-int widthFor(const Range& range, const Layout& layout, int wanted) {
+int widthFor(const Range& range, const Layout& layout, int given) {
   if (layout.kind == Layout::Kind::exponent) return 12;
-  if (wanted > 0) {
+  if (given > 0) {
     const auto longest =
         std::max(textOf(range.least, layout).size(), textOf(range.greatest, layout).size());
-    return std::max(wanted, 1 + static_cast<int>(longest));
+    return std::max(given, 1 + static_cast<int>(longest));
   }
   char digits[50];
   const auto whole = writeDecimals(digits, static_cast<double>(range.magnitude()), 0) - digits;
@@ -113,7 +113,8 @@ int widthFor(const Range& range, const Layout& layout, int wanted) {
   return static_cast<int>(whole) + behind + 2;  // a blank and a sign
 }
 
-Layout chooseLayout(std::span<const float> cells, float noData, const AscForm& form) {
+Layout chooseLayout(const GridHeader& header, std::span<const float> cells, const AscForm& form) {
+  const auto noData = static_cast<float>(header.noData);
   Layout layout{.decimals = std::clamp(form.decimals, 0, 15), .noData = noData};
   Range range = rangeOf(cells, noData);
   // Values that would lose most of their digits to the decimals.
@@ -127,15 +128,14 @@ Layout chooseLayout(std::span<const float> cells, float noData, const AscForm& f
   // Programs that compare cells with the header find the same number in both.
   std::string text = textOf(noData, layout);
   const std::string inHeader = noDataText(noData);
-  if (text.size() >= layout.noDataText.size() ||
-      wholeNumber<double>(text) != wholeNumber<double>(inHeader))
+  if (wholeNumber<double>(text) != wholeNumber<double>(inHeader))
     text = inHeader;
   else if (range.hasEmpty)
     range.add(noData);
   layout.width = widthFor(range, layout, form.width);
-  layout.noDataWidth = std::max(static_cast<std::size_t>(layout.width), text.size() + 1);
-  layout.noDataText.fill(' ');
-  std::ranges::copy_backward(text, layout.noDataText.end());
+  text = strPadLeft(text, std::max(layout.width, static_cast<int>(text.size()) + 1), ' ');
+  layout.noDataWidth = text.size();
+  for (std::int64_t i = 0; i < header.columns; ++i) layout.emptyRow += text;
   return layout;
 }
 
@@ -145,13 +145,19 @@ constexpr std::size_t roomBefore = 32;
 // Writes the row up to `end` and returns its begin.
 char* writeRow(char* end, std::span<const float> row, const Layout& layout) {
   *--end = '\n';
-  for (std::size_t i = row.size(); i-- > 0;) {
-    const bool isEmpty = row[i] == layout.noData;
-    char* const field =
-        end - (isEmpty ? layout.noDataWidth : static_cast<std::size_t>(layout.width));
-    char* at = end - layout.noDataText.size();
-    std::memcpy(at, (isEmpty ? layout.noDataText : blanks).data(), blanks.size());
-    if (!isEmpty) at = std::min(at, writeValue(end, row[i], layout));
+  for (auto cell = row.rbegin(); cell != row.rend();) {
+    if (*cell == layout.noData) {
+      const auto next =
+          std::find_if(cell, row.rend(), [&](float value) { return value != layout.noData; });
+      const std::size_t length = static_cast<std::size_t>(next - cell) * layout.noDataWidth;
+      end -= length;
+      std::memcpy(end, layout.emptyRow.data(), length);
+      cell = next;
+      continue;
+    }
+    char* const field = end - layout.width;
+    std::memset(end - roomBefore, ' ', roomBefore);
+    char* at = std::min(end - roomBefore, writeValue(end, *cell++, layout));
     while (at > field) *--at = ' ';
     end = field;
   }
@@ -162,7 +168,7 @@ char* writeRow(char* end, std::span<const float> row, const Layout& layout) {
 
 void writeAscCells(FileUnit& unit, const GridHeader& header, std::span<const float> cells,
                    const AscForm& form) {
-  const Layout layout = chooseLayout(cells, static_cast<float>(header.noData), form);
+  const Layout layout = chooseLayout(header, cells, form);
   const auto columns = static_cast<std::size_t>(header.columns);
   const std::int64_t rowsInPiece = std::max<std::int64_t>(1, pieceCells / header.columns);
   const std::size_t rowLength = columns * layout.noDataWidth + 1;
