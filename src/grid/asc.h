@@ -19,8 +19,8 @@ bool readAscCells(FileUnit& unit, const GridHeader& header, std::span<float> cel
 struct AscForm {
   int decimals = 3;
   bool isInteger = false;  // whole numbers, without a point
-  // Of each value, for files that come one after the other: only one that needs more room changes
-  // it. 0: the values of this file choose it, and small ones get exponents.
+  // The least one of each value, so that files of one kind have the same columns. 0: the values
+  // choose it, and where all are small they get exponents.
   int width = 0;
 };
 void writeAscCells(FileUnit& unit, const GridHeader& header, std::span<const float> cells,

@@ -83,8 +83,8 @@ GridProjection gridReadProjection(const DataName& name);
 void gridWriteHeader(int id, const GridHeader& header, std::span<const std::string> options = {},
                      const GridLayer& layer = {});
 // Cells without data get another value than the header's where that would hide valid ones, unless
-// it is to be kept. The values are as before when it returns, but not while it works; those that
-// were hidden are gone.
+// it is to be kept. The values are as before when it returns, but not while it works; valid ones
+// that the file hides are gone.
 void gridWriteFromArray_real4(int id, std::span<float> values,
                               std::span<const std::string> options = {});
 void gridWriteFromArray_real8(int id, std::span<const double> values,
