@@ -41,7 +41,7 @@ std::string timeUnits(const GRID_PARAMS_TYPE& options) {
   strReadInt(gridParam(options, "TIME_UNITS"), unit);
   if (unit < 1 || unit > 4)
     throw GridError("should not be here nc_time_units_out > NC_TIME_UNIT_DAY");
-  const std::string_view start = strTrimRight(gridParam(options, "START_DATE"));
+  const std::string_view start = gridParam(options, "START_DATE");
   return joined(units[unit - 1], start.empty() ? "" : " since ", start);
 }
 
@@ -57,9 +57,9 @@ class NcWriter : public GridWriter {
  public:
   explicit NcWriter(const std::string& file) : name_(file) {}
 
-  // A header without options or a layer's name goes on with the options of the one before.
+  // A header without options goes on with those of the one before.
   bool begin(const GridHeader&, GRID_PARAMS_TYPE& options, GridLayer& place) override {
-    if (options.empty() && place.name.empty()) options = options_;
+    if (options.empty()) options = options_;
     options_ = options;
     if (place.name.empty()) place.name = gridParam(options, "LABELS");
     return false;
@@ -72,8 +72,7 @@ class NcWriter : public GridWriter {
     const std::string reference = DataName(fileName(), place.name).text();
     requireSameCells(header, header_, reference);
     const Layer layer = findLayer(header, place, options, reference);
-    const auto band =
-        static_cast<std::size_t>(std::max<std::int64_t>(place.band.value_or(1), 1) - 1);
+    const std::size_t band = place.time ? bandOf(place) : 0;
     writeCells(layer, band, cells, static_cast<float>(header.noData), place.name);
     if (place.time)
       ncCall("nf90_put_var(time)", nc_put_var1_double, *file_, time_, &band, &*place.time);
@@ -145,7 +144,7 @@ class NcWriter : public GridWriter {
   }
 
   void describeFile(const GRID_PARAMS_TYPE& options) {
-    const std::string_view version = strTrimRight(gridParam(options, "VORTAN_VERSION"));
+    const std::string_view version = gridParam(options, "VORTAN_VERSION");
     const std::pair<std::string, std::string> texts[] = {
         {"title", name_},
         {"source", joined("VORTAN ", version.empty() ? "VORTAN" : version)},
@@ -226,7 +225,7 @@ class NcWriter : public GridWriter {
   // ---- Layers
 
   // What the caller has left out may stand in the options.
-  GridLayer completed(GridLayer place, const GRID_PARAMS_TYPE& options) {
+  GridLayer completed(GridLayer place, const GRID_PARAMS_TYPE& options) const {
     std::vector<std::string> labels = gridParamValues(options, "LABELS");
     if (const auto label = gridParam(options, "LABEL"); !label.empty()) place.name = label;
     if (labels.empty()) labels = {place.name};
@@ -243,12 +242,17 @@ class NcWriter : public GridWriter {
 
     if (!place.time && !gridParamIsStatic(options, layer))
       place.time = gridParamNumber(options, "TIME");
-    if (place.time) {
-      const auto time = std::ranges::find(times_, *place.time);
-      if (!place.band) place.band = time - times_.begin() + 1;
-      if (time == times_.end()) times_.push_back(*place.time);
-    }
     return place;
+  }
+
+  // From 0. Where the caller has left it out, that of earlier grids with this time, or the next.
+  std::size_t bandOf(const GridLayer& place) {
+    const auto band = static_cast<std::size_t>(
+        place.band ? std::max<std::int64_t>(*place.band, 1) - 1
+                   : std::ranges::find(times_, *place.time) - times_.begin());
+    if (band >= times_.size()) times_.resize(band + 1);
+    times_[band] = *place.time;
+    return band;
   }
 
   Layer findLayer(const GridHeader& header, const GridLayer& place, const GRID_PARAMS_TYPE& options,
@@ -319,13 +323,12 @@ class NcWriter : public GridWriter {
       std::ranges::replace(copy, noData, layer.noData);
       cells = copy;
     }
-    if (level_ > 0)
-      return ncWriteChunks(file_->writeName(), name, layer.hasTimes ? band : 0, cells, level_);
+    if (level_ > 0) return ncWriteChunks(file_->writeName(), name, band, cells, level_);
     std::vector<std::size_t> start{0, 0};
     std::vector<std::size_t> count{static_cast<std::size_t>(header_.rows),
                                    static_cast<std::size_t>(header_.columns)};
     if (layer.hasTimes || staticDimension_ != none) {
-      start.insert(start.begin(), layer.hasTimes ? band : 0);
+      start.insert(start.begin(), band);
       count.insert(count.begin(), 1);
     }
     ncCall(joined("nf90_put_var(", name, ")"), nc_put_vara_float, *file_, layer.variable,

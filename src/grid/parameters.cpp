@@ -25,7 +25,7 @@ GRID_PARAMS_TYPE gridParamsParse(std::span<const std::string> texts) {
   GRID_PARAMS_TYPE list;
   for (const std::string& text : texts) {
     if (strIsBlank(text)) continue;
-    const std::vector<std::string> sides = split(text, '=');
+    const std::vector<std::string> sides = split(strTrimRight(text), '=');
     list.push_back({strUpper(sides[0]), split(sides.size() > 1 ? sides[1] : "", ';')});
   }
   return list;

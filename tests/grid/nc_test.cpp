@@ -396,6 +396,7 @@ struct Keyed {
   std::vector<std::string> header;  // of the first grid; the others have none
   std::vector<std::vector<std::string>> grids;
   std::vector<std::string> layers;  // "name: number of the grid at its time"
+  GridLayer later{};                // in the headers after the first
 };
 
 TEST(NetcdfGrids, TakeFromOptionsWhatTheirCallersLeaveOut) {
@@ -407,6 +408,10 @@ TEST(NetcdfGrids, TakeFromOptionsWhatTheirCallersLeaveOut) {
         {"TIME=1"}},
        {"depth: 4 at 1", "depth: 3 at 2.5", "speed: 2"}},
       {{"STATIC=NO"}, {{"LABEL=h", "TIME=1"}, {"LABEL=h", "TIME=2"}}, {"h: 1 at 1", "h: 2 at 2"}},
+      {{"LABELS=h;v", "STATIC=NO;NO "},
+       {{"TIME=1"}, {"TIME=1"}},
+       {"h: 1 at 1", "v: 2 at 1"},
+       {"v"}},
       {{}, {{"TIME=1"}, {"TIME=2"}, {"LABEL=h"}}, {"a: 2", "h: 3"}},
   };
   for (const Keyed& c : cases) {
@@ -416,7 +421,8 @@ TEST(NetcdfGrids, TakeFromOptionsWhatTheirCallersLeaveOut) {
     float number = 0;
     for (const auto& options : c.grids) {
       gridWriteHeader(id, {.rows = 1, .columns = 2, .xll = 0, .yll = 0, .dx = 1, .dy = 1},
-                      number == 0 ? c.header : std::vector<std::string>());
+                      number == 0 ? c.header : std::vector<std::string>(),
+                      number == 0 ? GridLayer() : c.later);
       std::vector<float> cells(2, ++number);
       gridWriteFromArray_real4(id, cells, options);
     }
