@@ -2,8 +2,9 @@
 // for each time.
 //
 // Options of a header: LABELS names the layers, and those with STATIC=NO have times; TIME_UNITS (1
-// hours, 2 minutes, 3 days, 4 seconds) and START_DATE; FEWS_STATIC_TIME=YES and STATIC_TIME. Of a
-// grid: LABEL or LABEL_ID, which counts the layers from 1, and TIME.
+// hours, 2 minutes, 3 days, 4 seconds) and START_DATE; FEWS_STATIC_TIME=YES and STATIC_TIME; PROJ,
+// a WKT for a header that has none. Of a grid: LABEL or LABEL_ID, which counts the layers from 1,
+// and TIME.
 #include <netcdf.h>
 
 #include <algorithm>
@@ -123,7 +124,8 @@ class NcWriter : public GridWriter {
 
     if (layer.time) addTime(options);
     const int staticTime = addStaticTime(options);
-    const std::string wkt = wktOf(header.projection);
+    std::string wkt = wktOf(header.projection);
+    if (wkt.empty()) wkt = gridParam(options, "PROJ");
     const CFPROJECTION mapping = cfProjReadParameters(wkt);
     const auto [y, x] = addPlace(mapping);
     if (header.cellCount() == 1)  // its size doesn't follow from coordinates

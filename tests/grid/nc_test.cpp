@@ -315,13 +315,14 @@ TEST(NetcdfGrids, CarryOnAProjectionThatIsNoWkt) {
 }
 
 TEST(NetcdfGrids, NameTheUnitOfTheirCoordinates) {
-  const auto placeOf = [](const std::string& projection) {
+  const auto placeOf = [](const std::string& projection,
+                          const std::vector<std::string>& options = {}) {
     const TemporaryFolder folder;
     const GridHeader header{
         .rows = 2, .columns = 2, .dx = 1, .dy = 1, .projection = {{.wkt = projection}}};
     std::vector<float> cells(4, 1.0F);
     int id = gridOpenLayer(folder.path("a.nc"), LayerMode::output, GRID_FORMAT_NC);
-    gridWriteHeader(id, header);
+    gridWriteHeader(id, header, options);
     gridWriteFromArray_real4(id, cells);
     gridCloseLayer(id);
     const NetcdfFile file = NetcdfFile::open(folder.path("a.nc"));
@@ -335,7 +336,8 @@ TEST(NetcdfGrids, NameTheUnitOfTheirCoordinates) {
   EXPECT_EQ(placeOf(inUnit(R"("Foot_US",0.3048006096012192)")),
             "projection_y_coordinate US_survey_foot");
   EXPECT_EQ(placeOf(inUnit(R"("Foot",0.3048)")), "projection_y_coordinate ft");
-  EXPECT_EQ(placeOf(inUnit(R"("Yard",0.9144)")), "projection_y_coordinate 0.9144 m");
+  EXPECT_EQ(placeOf("", {"PROJ=" + inUnit(R"("Yard",0.9144)")}),
+            "projection_y_coordinate 0.9144 m");
   EXPECT_EQ(placeOf(R"(GEOGCS["g",DATUM["d",SPHEROID["s",6378137.0,298.3]],UNIT["Degree",0.017]])"),
             "latitude degrees_east");
   gridSetUnitsFeet(true);
