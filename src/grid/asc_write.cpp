@@ -72,7 +72,7 @@ struct Range {
   }
   // An infinite one counts as the largest number.
   float magnitude() const {
-    return std::min(std::max(-least, greatest), std::numeric_limits<float>::max());
+    return std::min(std::max(std::abs(least), greatest), std::numeric_limits<float>::max());
   }
 };
 
