@@ -288,10 +288,11 @@ class NcWriter : public GridWriter {
       ncCall("nf90_def_var_chunking", nc_def_var_chunking, *file_, variable, NC_CHUNKED,
              chunk.data());
     pack(variable);
-    file_->putNumbers(variable, "_FillValue", NC_FLOAT, {header.noData});
+    const auto noData = static_cast<float>(header.noData);
+    file_->putNumbers(variable, "_FillValue", NC_FLOAT, {noData});
     if (hasMapping_) file_->putText(variable, "grid_mapping", mappingName);
     endDefinitions();
-    return {variable, place.time.has_value(), static_cast<float>(header.noData)};
+    return {variable, place.time.has_value(), noData};
   }
 
   std::size_t rowsOfChunk() const {

@@ -41,6 +41,7 @@ TEST(NoDataValue, IsTheOneThatWasAskedFor) {
       {"5", "b.tif", "0.0002 - -", 5,
        "WARNING - 5 stands for no data in b.tif, but cells with data"},
       {"-1e38", "b.tif", "0.0002 - 5", -1e38F, ""},
+      {"-3.4028235e38", "b.nc", "0.0002 - 5", -3.4028235e38F, ""},
       {"-1e38", "b.asc", "0 - 5", -999, "WARNING - Cells without data hold -999 in b.asc, as they"},
       {"nan", "b.tif", "0.0002 - 5", -999,
        "WARNING - Cells without data hold -999 in b.tif, as they"},
