@@ -105,7 +105,7 @@ void noteInput(const DataName& name) {
     names.inputs.insert(name.place());
 }
 
-bool isInput(std::string_view file) { return names.inputs.contains(placeOfFile(file)); }
+bool isInput(std::string_view name) { return names.inputs.contains(placeOf(outputOf(name))); }
 
 void forgetInput(const DataName& name) {
   names.seenInputs.erase(mainFile(name.file()));

@@ -19,7 +19,7 @@ namespace vortan {
 // What the run reads. The openers of files, layers and grids note it; call it for names that are
 // known before they are opened. What a program opens only to look at it is no input.
 void noteInput(const DataName& name);
-bool isInput(std::string_view file);
+bool isInput(std::string_view name);
 void forgetInput(const DataName& name);  // an opener noted it, but it was only looked at
 // The name after -out, with the extension that it gets. "run.nc" is the whole file and
 // "run.nc >> wet" the layer, but a GeoPackage's name is never that of its layers.

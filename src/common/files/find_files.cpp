@@ -131,12 +131,7 @@ std::string findInputFile(std::string_view name) {
 
 std::string findCompanion(std::string_view name) {
   if (std::string exact = findExactFile(name); !exact.empty()) return exact;
-  static std::map<std::string, Names> folders;
-  static const RunSettings ofRun(folders);
-  const std::string path = pathNativeSeparators(name);
-  const auto [folder, isNew] = folders.try_emplace(pathFolder(path));
-  if (isNew) addNames(folder->first, folder->second);
-  return folder->second.contains(withoutCase(pathFileName(path))) ? findInputFile(name) : "";
+  return isFileInAnyCase(name) ? findInputFile(name) : "";
 }
 
 bool isFileInAnyCase(std::string_view name) {

@@ -22,6 +22,7 @@
 #include <utility>
 #include <vector>
 
+#include "common/files/data_name.h"
 #include "common/files/paths.h"
 #include "common/files/rows.h"
 #include "common/geometry/point.h"
@@ -78,8 +79,8 @@ class SectionTables {
   // From where this run's layers name their tables. The model looks beside the layer.
   enum class Start { layer, workingFolder };
 
-  // All layers that name such tables and that this program may write for its input, with any
-  // extension. The first one will name these.
+  // All layers that name such tables and that this program writes for its input, in any format; a
+  // name that two of them have stands here twice. The first one will name these.
   explicit SectionTables(const std::vector<std::string>& layers, std::string_view column = "Source",
                          Start start = Start::layer);
 
@@ -87,20 +88,20 @@ class SectionTables {
   // data go through asFileName or its like first. Where its extension isn't .csv, that is added;
   // "_2" as well when this run has a table of that name, or when one has another heading: somebody
   // has surveyed it. Headings: whole, of all tables that the program writes under such names; with
-  // the beginning of the first row, up to a comma, where surveyed tables have the same. What isn't
-  // to be written gets the name of an older table, if there is one.
+  // the beginning of the first row where surveyed tables have the same. What isn't to be written
+  // gets the name of an older table, if there is one.
   SectionTable claim(std::string_view folder, std::string_view name,
                      std::vector<std::string> headings, bool isWritten = true);
-  // A table that a row of the input names is noted as an input, and stays. Call this before `claim`
-  // for the section of that row: its name is free where there is no such table, or where the layer
-  // that this run replaces names it, too.
+  // Call this before `claim` for a section whose table the input names, and has noted as an input.
+  // It stays like those of other layers, unless an earlier run has written it. Where there is none,
+  // its name is free.
   void release(const std::string& table);
   std::string folder() const { return pathFolder(layer_); }  // from where the names start
   std::string sourceOf(const std::string& table) const;
   void warnOfNumbered() const;  // in one WARNING; call it behind the last table
 
  private:
-  void addOwnLayer(const std::string& stem, std::string_view ending);
+  void addOwnLayer(const DataName& name);
   void readLayers(const std::string& folder);
   void addTables(const std::string& folder, const std::string& layer,
                  const std::vector<std::string>& texts);
@@ -109,11 +110,9 @@ class SectionTables {
   std::string layer_;  // the first one, as if it lay where its names start
   std::string_view column_;
   std::set<std::string> ownLayers_, own_;      // by their places, as are: tables that they name
-  std::string replaced_;                       // the layer in whose place the first one comes
-  std::set<std::string> renewed_;              // tables that it names
   std::map<std::string, std::string> others_;  // tables, and another layer that names them
   std::set<std::string> searched_;             // folders
-  std::map<std::string, std::vector<std::string>> numbered_;  // by the reason
+  std::map<std::string, std::vector<std::string>> numbered_;  // by that layer
 };
 
 // Where many are written, put an OutputSet around them: it is many times faster when they replace

@@ -30,7 +30,7 @@ std::string tableOf(const std::string& name, const std::string& layer) {
   const std::string beside = asFileBeside(name);
   if (!beside.starts_with("../") || pathExtension(beside) != ".csv") return asFileBelow(name);
   const std::string table = pathResolve(pathFolder(DataName(layer).stem), beside);
-  const std::string found = isFileInAnyCase(table) ? findInputFile(table) : "";
+  const std::string found = findCompanion(table);
   return found.empty() ? table : found;
 }
 

@@ -295,9 +295,10 @@ TEST_F(CellmorphChannels, TablesThatTheInputNamesAreWrittenUnlessTheyWereThere) 
 
   // Nobody can tell any more that it was an earlier run.
   removeLayer("0/1d_xs_a");
-  EXPECT_TRUE(convert("0/1d_tab_a.mif", "3.000")
-                  .printed("WARNING - The input layer names older tables, which stay.\n"
-                           "          Writing in their place: 0/csv/A_2.csv\n"));
+  EXPECT_TRUE(
+      convert("0/1d_tab_a.mif", "3.000")
+          .printed("WARNING - The input layer names tables of the same names, so they stay.\n"
+                   "          Writing in their place: 0/csv/A_2.csv\n"));
   EXPECT_EQ(folder.read("0/csv/A.csv"), tableOf("2.000"));
 }
 
@@ -311,6 +312,18 @@ TEST_F(CellmorphChannels, SurveyedTablesOfAReplacedLayerStay) {
     EXPECT_TRUE(featuresOf(folder.path("1d_xs_a.mif")).at(0).starts_with("A_2.csv|"));
   }
   EXPECT_EQ(folder.read("A.csv"), surveyed);
+}
+
+// Both layers become a 1d_xs_a, so the second one gets a number.
+TEST_F(CellmorphChannels, TablesOfANumberedLayerAreRenewed) {
+  writeCutLines({{"Line 110 220 130 220", R"("B",-1,"T","T","","",0)"}});
+  writeTableRow("1d_tab_a", "A.csv");
+  for (int night = 0; night < 2; ++night) {
+    control(
+        "Read GIS XS == 1d_cut_a.mif\nRead GIS XS == 1d_tab_a.mif\nSet XS dx == 5\nSet XS Z == 1");
+    EXPECT_TRUE(featuresOf(folder.path("1d_xs_a.mif")).at(0).starts_with("B.csv|"));
+    EXPECT_TRUE(featuresOf(folder.path("1d_xs_a_2.mif")).at(0).starts_with("A.csv|"));
+  }
 }
 
 // Both call their table csv/Creek_15.0.csv.

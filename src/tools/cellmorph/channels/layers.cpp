@@ -48,16 +48,12 @@ std::vector<Point> lineOf(const XS_SECTION_TYPE& section) {
   return line;
 }
 
-// How tables of any run begin: the heading and the first chainage. Surveyed ones may have the same
-// heading.
+// How tables of any run begin. Surveyed ones may have the same heading.
 std::vector<std::string> beginningsOfTables() {
   std::vector<std::string> beginnings;
   for (const char* heading : {R"("Chainage","Z")", R"("Chainage","Z","Mat")"})
-    for (int decimals = 3; decimals <= 15; ++decimals) {
-      std::string& text = beginnings.emplace_back(joined(heading, "\n"));
-      appendFixed(text, 0.0, 8, decimals);
-      text += ',';
-    }
+    for (const char* chainage : {"   0.000", "  0.0000", " 0.00000", "0.000000"})
+      beginnings.push_back(joined(heading, "\n", chainage));
   return beginnings;
 }
 
@@ -66,9 +62,9 @@ std::vector<std::string> beginningsOfTables() {
 void nameTables(RiverLines& lines, const std::vector<std::string>& layers,
                 SectionTables::Start start) {
   std::vector<SectionTables> tables;
-  for (const std::string& layer : layers) {
-    std::vector<std::string> own = {layer};
-    own.insert(own.end(), layers.begin(), layers.end());
+  for (std::size_t i = 0; i < layers.size(); ++i) {
+    std::vector<std::string> own = layers;
+    std::swap(own.front(), own[i]);
     tables.emplace_back(own, "Source", start);
   }
   const std::vector<std::string> beginnings = beginningsOfTables();
