@@ -276,35 +276,37 @@ bool gridIsCopyOf(const DataName& name, const DataName& other) {
     if (!format || !format->openInput) throw GridError(unsupported(grid.format()));
     return format->openInput(grid.file());
   };
-  const auto isRounded = [](float copy, float value, double step) {
-    // Text grids hold small numbers with four digits.
-    if (step <= 0) return std::abs(copy - value) <= std::min(5.1e-7F, 5.1e-4F * std::abs(value));
-    const double steps = copy / step, precision = std::abs(steps) * 1e-7;
-    return std::abs(steps - std::round(steps)) <= precision &&
-           std::abs(steps - value / step) <= 0.5 + precision;
+  bool isExact = true;  // but for small numbers, of which text grids hold four digits
+  double scale = 1;     // makes whole numbers of the copy's cells: 1000 for three decimals
+  double farthest = 0;  // from a cell to its copy
+  const auto fits = [&](double copy, double value) {
+    const double apart = std::abs(copy - value), precision = std::abs(copy) * 1e-7;
+    isExact = isExact && apart <= std::min(5.1e-7, 5.1e-4 * std::abs(value));
+    while (scale <= 1e6 && std::abs(copy * scale - std::round(copy * scale)) > precision * scale)
+      scale *= 10;
+    farthest = std::max(farthest, apart - precision);
+    return isExact || (scale <= 1e6 && farthest * scale <= 0.5);
   };
   try {
     const auto copy = open(name), original = open(other);
     const GridHeader header = copy->readHeader({.name = name.layer});
     requireSameCells(original->readHeader({.name = other.layer}), header, "");
-    // What was chosen for cells without data may hide valid ones.
-    const auto noData = static_cast<float>(header.noData);
-    std::vector<double> steps = {0, 1, 0.1, 0.01, 1e-3, 1e-4, 1e-5, 1e-6};  // that still fit
     const std::int64_t bandRows = gridBandRows(header, 2);
     GridCells band, originalBand;
-    for (std::int64_t left = header.rows; left > 0 && !steps.empty(); left -= bandRows) {
+    for (std::int64_t left = header.rows; left > 0; left -= bandRows) {
       band.resize(static_cast<std::size_t>(std::min(bandRows, left) * header.columns));
       originalBand.resize(band.size());
       copy->readRows(band);
       original->readRows(originalBand);
-      std::erase_if(steps, [&](double step) {
-        return !std::ranges::equal(band, originalBand, [&](float cell, float value) {
-          return hasValue(value) ? isRounded(hasValue(cell) ? cell : noData, value, step)
-                                 : !hasValue(cell);
-        });
-      });
+      for (std::size_t i = 0; i < band.size(); ++i) {
+        const bool isThere = hasValue(band[i]);
+        // What was chosen for cells without data may hide valid ones.
+        if (hasValue(originalBand[i]) ? !fits(isThere ? band[i] : header.noData, originalBand[i])
+                                      : isThere)
+          return false;
+      }
     }
-    return !steps.empty();
+    return true;
   } catch (const std::runtime_error&) {
     return false;
   }
