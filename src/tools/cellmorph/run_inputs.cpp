@@ -120,10 +120,8 @@ void leaveOutSourceGrids(InputNames& names, const Settings& settings) {
   std::set<std::string> grids;
   for (const DataName& grid : all) grids.insert(grid.base() + grid.extension);
   // "-cd0.1 dmax.asc dmax_src.asc" cuts the source grid, also where a shell adds the last result.
-  const bool mayBeCut = settings.operation == &operations::cutOff &&
-                        std::ranges::none_of(names, [](const InputName& name) {
-                          return name.isWildcard() || name.found.empty();
-                        });
+  const bool mayBeCut =
+      settings.operation == &operations::cutOff && all.size() == names.size();  // no wildcard
   const auto isCut = [&](const DataName& source) {
     OwnOutputs outputs(settings);
     outputs.add(settings, {all.front(), source});
@@ -185,8 +183,7 @@ void leaveOutOwnOutputs(InputNames& names, const Settings& settings) {
   // "-resize2 -out dem.asc dem*.asc", written out by a shell: "dem.asc" may be the ground.
   const bool isUnclear =
       !hasRoom && most == 1 && std::ranges::all_of(inputs, [&](const DataName& input) {
-        const std::string name = input.baseName(), own = output.baseName();
-        return name.starts_with(own) && name != own;
+        return input.baseName().starts_with(output.baseName());
       });
   if (!hasRoom) inputs.resize(most);
   OwnOutputs outputs(settings);

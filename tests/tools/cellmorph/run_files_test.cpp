@@ -190,6 +190,7 @@ TEST(InputGrids, OfOperationsOnOneGridAreNoOutputs) {
     std::string values;
   } cases[] = {
       {{"dem.asc", "dem_2019.asc"}, "dem.asc", 1, "1"},
+      {{"dem.asc", "dem.txt"}, "dem.asc", 1, "1"},  // which may be an older copy
       {{"dem*.asc"}, "dem.asc", 0, "10"},
       {{"dem.asc"}, "dem.asc", 0, "2"},
       {{"dem_2019.asc", "dem_20m.asc"}, "dem_20m.asc", 0, "10"},
@@ -198,6 +199,7 @@ TEST(InputGrids, OfOperationsOnOneGridAreNoOutputs) {
     const TemporaryFolder folder;
     folder.write("dem_20m.asc", asciiGrid({"7"}));
     folder.write("dem_2019.asc", asciiGrid({"5"}));
+    folder.write("dem.txt", asciiGrid({"3"}));
     folder.write("dem.asc", asciiGrid({"1"}));
     std::vector<std::string> arguments = {"-b", "-trans_m2", "-out", output};
     arguments.insert(arguments.end(), inputs.begin(), inputs.end());
