@@ -18,7 +18,7 @@ struct Names {
   std::set<std::string> inputs, outputs;
   std::set<std::string> typed;         // outputs
   std::set<std::string> typedByLayer;  // files whose layers were typed
-  std::set<std::string> reserved;      // outputs
+  std::set<std::string> reserved;      // for later outputs
   std::map<std::string, int> numbers;  // the last one that was tried behind each name
   std::function<bool(const DataName&)> isOwnLayer;
 };

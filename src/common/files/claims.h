@@ -21,11 +21,11 @@ namespace vortan {
 void noteInput(const DataName& name);
 bool isInput(std::string_view name);
 void forgetInput(const DataName& name);  // an opener noted it, but it was only looked at
-// The name after -out, with the extension that it gets. "run.nc" is the whole file and
-// "run.nc >> wet" the layer, but a GeoPackage's name is never that of its layers.
+// The name after -out, with the extension that it gets. "run.nc >> wet" stands for the file, too,
+// but "run.gpkg >> wet" for the layer alone.
 void noteTypedOutput(const DataName& name);
 bool isTypedOutput(const DataName& name);
-// A file that the run will write under this very name: none gets it for its number.
+// A file that the run will write later: no other output takes its name by getting a number.
 void reserveOutput(const DataName& name);
 
 // Why what has that name stays: "is a layer of another kind". "" when it may be replaced, or when

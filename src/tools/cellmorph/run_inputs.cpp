@@ -83,7 +83,8 @@ bool isReadable(const DataName& file, Operation::Reads kind) {
                                      : true;
 }
 
-// Formats that only other programs read. Whoever types such a file misses it.
+// Formats that only other programs read. Such a file belongs to none: whoever types it has to hear
+// that it can't be read.
 bool isForeign(const DataName& file, Operation::Reads kind) {
   return strListIndex(kind == Operation::grids ? ".grd,.img,.bil,.vrt,.hgt,.ecw,.jp2,.adf"
                                                : ".dxf,.dwg,.kml,.geojson",

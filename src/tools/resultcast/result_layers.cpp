@@ -15,7 +15,7 @@
 namespace vortan::resultcast {
 namespace {
 
-// The ground and the depth stand beside a level.
+// The ground and the depth stand beside a level, but only where the dataset itself is named so.
 bool showsDepth(const MESH_RESULT_TYPE& result) {
   return strEqualNoCase(result.datasetName, "Water Level");
 }
