@@ -453,9 +453,8 @@ class ShapefileOutput {
     finish(shx_, static_cast<std::int64_t>(headerSize / 2 + 4 * std::int64_t{count_}));
     table_.close();
     if (outputsAreGivenUp()) return;
-    // Without a projection a CoordSys line has only units. They don't replace one that the user
-    // gave the layer.
-    const bool hasOnlyUnits = strContainsNoCase(header_.projection.coordSys, "NonEarth");
+    // A local system has only units. They don't replace a projection that the user gave the layer.
+    const bool hasOnlyUnits = projection_.starts_with("LOCAL_CS");
     const std::string older = hasOnlyUnits ? readPrjOf(stem_ + ".shp") : "";
     if (!older.empty() && older != projection_) projection_.clear();
     if (!mustLeavePrj(stem_ + ".shp", projection_)) {

@@ -223,11 +223,14 @@ TEST(ConvertLayers, TheProjectionOfTheUserStays) {
                               "\nColumns 1\n  ID Integer\nData\n\nPoint 1 2\n");
     folder.write("a.mid", "1\n");
     folder.write("b_P.prj", given);
-    const ProgramResult run =
-        runIn(folder, "cellmorph", {"-b", "-conv-gis", "-out", "b.shp", "a.mif"});
-    EXPECT_TRUE(run.printed("WARNING - b_P.shp has no projection, but an older b_P.prj stays."))
-        << run.output;
-    EXPECT_EQ(folder.read("b_P.prj"), given);
+    convert(folder, "a.mif", "a.gpkg");
+    for (const char* input : {"a.mif", "a.gpkg >> a_P"}) {
+      const ProgramResult run =
+          runIn(folder, "cellmorph", {"-b", "-conv-gis", "-out", "b.shp", input});
+      EXPECT_TRUE(run.printed("WARNING - b_P.shp has no projection, but an older b_P.prj stays."))
+          << run.output;
+      EXPECT_EQ(folder.read("b_P.prj"), given);
+    }
   }
 }
 
