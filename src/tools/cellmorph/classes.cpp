@@ -5,6 +5,7 @@
 #include "common/control/control_lines.h"
 #include "common/files/open_file.h"
 #include "common/files/run.h"
+#include "common/text/characters.h"
 #include "common/text/free_format.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -26,20 +27,34 @@ std::string_view nameBehindComma(std::string_view line) {
   return isQuoted ? "" : strTrim(rest.substr(0, rest.find(',')));
 }
 
-GridClass readClass(std::string_view line, bool colours) {
+// Columns that are parted by blanks, with commas in their place. A name with blanks has quotes.
+std::string partedByCommas(std::string_view line) {
+  if (strFindUnquotedComma(line) > 0) return std::string(line);
+  std::string columns;
+  char quote = '\0';
+  for (const char c : strTrim(line)) {
+    if (isQuote(c) && (quote == '\0' || c == quote)) quote = quote == '\0' ? c : '\0';
+    if (quote != '\0' || (c != ' ' && c != '\t'))
+      columns += c;
+    else if (!columns.ends_with(','))
+      columns += ',';
+  }
+  return columns;
+}
+
+GridClass readClass(std::string_view text, bool colours) {
   GridClass entry;
-  if (colours && strFindUnquotedComma(line) > 0) {
+  if (colours) {
+    const std::string line = partedByCommas(text);
     entry.limit = ctlGetReal(line, "limit", 1, -9999.0F);
     entry.name = ctlGetField(line, "name", 2);
     entry.colour = {ctlGetInteger(line, "red", 3, 0), ctlGetInteger(line, "green", 4, 0),
                     ctlGetInteger(line, "blue", 5, 0)};
     return entry;
   }
-  const bool isRead = colours
-                          ? readFree(joined(line, " 0 0 0"), entry.limit, entry.name, entry.colour)
-                          : readFree(line, entry.limit, entry.name);
-  if (!isRead) failRun("ERROR - Reading following line in classes file:", joined("\n", line, "\n"));
-  if (const std::string_view name = nameBehindComma(line); !name.empty()) entry.name = name;
+  if (!readFree(text, entry.limit, entry.name))
+    failRun("ERROR - Reading following line in classes file:", joined("\n", text, "\n"));
+  if (const std::string_view name = nameBehindComma(text); !name.empty()) entry.name = name;
   entry.name.resize(strTrimRight(entry.name).size());
   return entry;
 }

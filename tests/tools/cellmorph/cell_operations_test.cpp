@@ -78,7 +78,8 @@ TEST(ClassifiedAsciiGrid, HoldsItsClassesAndWholeNumbers) {
   const TemporaryFolder folder;
   folder.write("v.asc", asciiGrid({"0.5 0.7", "-999 9"}));
   folder.write("plain.csv", "limit,name\n0.5,Slow\n1,'Quite fast '\n2,Fast\n");
-  folder.write("colours.csv", "Speed; by limits\n0.5 'Slow ' 1 2 3\n1,Fast,0,0,255\n");
+  folder.write("colours.csv",
+               "Speed; by limits\n0.5  'Very slow ' 1 2 3\n0.6 slow/fast 4 5 6\n1,Fast,0,0,255\n");
 
   ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-classify", "plain.csv", "-grc", "v.asc"}).status,
             0);
@@ -92,8 +93,10 @@ TEST(ClassifiedAsciiGrid, HoldsItsClassesAndWholeNumbers) {
                   {"-b", "-classify", "colours.csv", "-grc", "-RGB", "-out", "c.asc", "v.asc"})
                 .status,
             0);
-  EXPECT_NE(folder.read("c.asc").find("  1 \"Slow\"    1   2   3\n  2 \"Fast\"    0   0 255\n"),
-            std::string::npos);
+  EXPECT_NE(
+      folder.read("c.asc").find("  1 \"Very slow\"    1   2   3\n  2 \"slow/fast\"    4   5   6\n"
+                                "  3 \"Fast\"    0   0 255\n"),
+      std::string::npos);
 }
 
 TEST(FloodExtent, SaysWhichInputsItDoesNotUse) {
