@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <optional>
 #include <stdexcept>
+#include <type_traits>
 
 #include "common/control/math.h"
 #include "common/control/variables.h"
@@ -32,45 +33,6 @@ void substituteVariables(std::string& line) {
     const std::string rest = end < line.size() ? line.substr(end + 2) : "";
     line = joined(line.substr(0, start), strTrimRight(*value), strTrimRight(rest));
   }
-}
-
-// The line from the start of a field on. False when the line has no such field.
-bool fieldStart(std::string_view line, std::string_view keyword, int column,
-                std::string_view& rest) {
-  rest = line;
-  for (int skipped = 1; skipped < column; ++skipped) {
-    const int comma = strFindUnquotedComma(rest);
-    if (comma == 0) return false;
-    rest.remove_prefix(static_cast<std::size_t>(comma));
-  }
-  if (column > 0) return true;
-
-  std::string afterKeyword;
-  if (strIsBlank(keyword) || !strAfterKeyword(line, keyword, afterKeyword)) return false;
-  rest.remove_prefix(line.size() - afterKeyword.size());
-  const std::size_t equals = rest.find('=');
-  if (equals == rest.npos) {
-    failRun(joined("ERROR 0203 - No \"=\" sign found after keyword \"", keyword, "\"."));
-  }
-  rest.remove_prefix(equals + 1);
-  return true;
-}
-
-std::string withoutQuotes(std::string_view field) {
-  return std::string(strTrim(strRemoveQuotes(field)));
-}
-
-template <typename Number>
-Number numberField(std::string_view line, std::string_view keyword, int column, Number defaultValue,
-                   std::string_view kind) {
-  const std::string text = ctlGetField(line, keyword, column);
-  if (text.empty()) return defaultValue;
-  if (const std::optional<Number> value = wholeNumber<Number>(text)) return *value;
-
-  std::string message = joined("ERROR 0010 - Could not convert \"", text, "\" in column");
-  appendFixed(message, column, 3);
-  failRun(joined(message, " in line below to ", kind, " value for the ", keyword, " field."),
-          joined("Line = ", strTrimRight(line)));
 }
 
 std::string_view nextLine(int unit) {
@@ -127,26 +89,20 @@ bool ctlMatchCommand(std::string_view line, std::string_view keyword, std::strin
          (keyword == "*" || strContainsNoCase(command, keyword));
 }
 
-std::string ctlGetField(std::string_view line, std::string_view keyword, int column) {
-  std::string_view field;
-  if (!fieldStart(line, keyword, column, field)) return {};
-  if (const int comma = strFindUnquotedComma(field)) {
-    field = field.substr(0, static_cast<std::size_t>(comma) - 1);
-  }
-  return withoutQuotes(field);
+template <typename Number>
+Number ctlNumber(std::string_view field, std::string_view line, std::string_view keyword,
+                 int column, Number defaultValue) {
+  if (field.empty()) return defaultValue;
+  if (const std::optional<Number> value = wholeNumber<Number>(field)) return *value;
+
+  constexpr std::string_view kind = std::is_integral_v<Number> ? "an integer" : "a real";
+  std::string message = joined("ERROR 0010 - Could not convert \"", field, "\" in column");
+  appendFixed(message, column, 3);
+  failRun(joined(message, " in line below to ", kind, " value for the ", keyword, " field."),
+          joined("Line = ", strTrimRight(line)));
 }
 
-std::string ctlGetFieldRest(std::string_view line, std::string_view keyword, int column) {
-  std::string_view rest;
-  return fieldStart(line, keyword, column, rest) ? withoutQuotes(rest) : std::string();
-}
-
-int ctlGetInteger(std::string_view line, std::string_view keyword, int column, int defaultValue) {
-  return numberField(line, keyword, column, defaultValue, "an integer");
-}
-
-float ctlGetReal(std::string_view line, std::string_view keyword, int column, float defaultValue) {
-  return numberField(line, keyword, column, defaultValue, "a real");
-}
+template int ctlNumber(std::string_view, std::string_view, std::string_view, int, int);
+template float ctlNumber(std::string_view, std::string_view, std::string_view, int, float);
 
 }  // namespace vortan

@@ -25,12 +25,9 @@ bool ctlPreprocessLine(std::string& line, bool doMath = true);
 bool ctlMatchCommand(std::string_view line, std::string_view keyword, std::string_view separator,
                      int column, std::string& value, std::string& command);
 
-// One field of a line, without quotes, trimmed; "" when it isn't there. Column 1 and up: between
-// commas, where quotes protect a comma. Column 0: after the keyword and its "=", up to a comma.
-std::string ctlGetField(std::string_view line, std::string_view keyword, int column);
-// The same from the start of the field to the end of the line.
-std::string ctlGetFieldRest(std::string_view line, std::string_view keyword, int column);
-// The default stands in for a blank field.
-int ctlGetInteger(std::string_view line, std::string_view keyword, int column, int defaultValue);
-float ctlGetReal(std::string_view line, std::string_view keyword, int column, float defaultValue);
+// The number in a field of the line; the default stands in for a blank one.
+template <typename Number>  // int, float
+Number ctlNumber(std::string_view field, std::string_view line, std::string_view keyword,
+                 int column, Number defaultValue);
+
 }  // namespace vortan

@@ -44,6 +44,32 @@ bool holdsCommand(std::string_view line, std::string_view command, std::string_v
   return strUpper(line).find(wanted) != std::string::npos;
 }
 
+// The line from the start of a field on. False when the line has no such field.
+bool fieldStart(std::string_view line, std::string_view keyword, int column,
+                std::string_view& rest) {
+  rest = line;
+  for (int skipped = 1; skipped < column; ++skipped) {
+    const int comma = strFindUnquotedComma(rest);
+    if (comma == 0) return false;
+    rest.remove_prefix(static_cast<std::size_t>(comma));
+  }
+  if (column > 0) return true;
+
+  std::string afterKeyword;
+  if (strIsBlank(keyword) || !strAfterKeyword(line, keyword, afterKeyword)) return false;
+  rest.remove_prefix(line.size() - afterKeyword.size());
+  const std::size_t equals = rest.find('=');
+  if (equals == rest.npos) {
+    failRun(joined("ERROR 0203 - No \"=\" sign found after keyword \"", keyword, "\"."));
+  }
+  rest.remove_prefix(equals + 1);
+  return true;
+}
+
+std::string withoutQuotes(std::string_view field) {
+  return std::string(strTrim(strRemoveQuotes(field)));
+}
+
 }  // namespace
 
 bool ctlSplitCommand(std::string_view line, std::string& command, std::string& value) {
@@ -63,6 +89,28 @@ bool ctlSplitCommand(std::string_view line, std::string& command, std::string& v
   }
   if (strHasNonAscii(value)) value = strUtf8ToLocal(value);
   return accepted;
+}
+
+std::string ctlGetField(std::string_view line, std::string_view keyword, int column) {
+  std::string_view field;
+  if (!fieldStart(line, keyword, column, field)) return {};
+  if (const int comma = strFindUnquotedComma(field)) {
+    field = field.substr(0, static_cast<std::size_t>(comma) - 1);
+  }
+  return withoutQuotes(field);
+}
+
+std::string ctlGetFieldRest(std::string_view line, std::string_view keyword, int column) {
+  std::string_view rest;
+  return fieldStart(line, keyword, column, rest) ? withoutQuotes(rest) : std::string();
+}
+
+int ctlGetInteger(std::string_view line, std::string_view keyword, int column, int defaultValue) {
+  return ctlNumber(ctlGetField(line, keyword, column), line, keyword, column, defaultValue);
+}
+
+float ctlGetReal(std::string_view line, std::string_view keyword, int column, float defaultValue) {
+  return ctlNumber(ctlGetField(line, keyword, column), line, keyword, column, defaultValue);
 }
 
 RESULT_T ctlParseRealColumns(std::string_view line, std::span<bool> found,

@@ -13,6 +13,15 @@ namespace vortan {
 // say so, an ERROR.
 bool ctlSplitCommand(std::string_view line, std::string& command, std::string& value);
 
+// One field of a line, without quotes, trimmed; "" when it isn't there. Column 1 and up: between
+// commas, where quotes protect a comma. Column 0: after the keyword and its "=", up to a comma.
+std::string ctlGetField(std::string_view line, std::string_view keyword, int column);
+// The same from the start of the field to the end of the line.
+std::string ctlGetFieldRest(std::string_view line, std::string_view keyword, int column);
+// The default stands in for a blank field.
+int ctlGetInteger(std::string_view line, std::string_view keyword, int column, int defaultValue);
+float ctlGetReal(std::string_view line, std::string_view keyword, int column, float defaultValue);
+
 // Reads the first fields of a line; those that hold no number are marked and get -99.
 RESULT_T ctlParseRealColumns(std::string_view line, std::span<bool> found, std::span<float> values);
 

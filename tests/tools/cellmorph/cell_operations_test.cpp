@@ -77,17 +77,19 @@ TEST(WetCells, AreCountedAboveTheThreshold) {
 TEST(ClassifiedAsciiGrid, HoldsItsClassesAndWholeNumbers) {
   const TemporaryFolder folder;
   folder.write("v.asc", asciiGrid({"0.5 0.7", "-999 9"}));
-  folder.write("plain.csv", "limit,name\n0.5,Slow\n1,'Quite fast '\n2,Fast\n");
+  folder.write("plain.csv",
+               "limit,name\n0.5 Slow/dry (or so, at least)\n1,'Quite fast '\n2,\"6\"\" deep\"\n");
   folder.write("colours.csv",
-               "Speed; by limits\n0.5  'Very slow ' 1 2 3\n0.6 slow/fast 4 5 6\n1,Fast,0,0,255\n");
+               "Speed; by limits\n0.5  'Very slow ' 1 2 3\n0.6 slow/fast 4 5 6\n"
+               "1,Children's limit,0,0,255\n");
 
   ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-classify", "plain.csv", "-grc", "v.asc"}).status,
             0);
   EXPECT_EQ(folder.read("v_classified.asc"),
             "ncols         2\nnrows         2\nxllcorner         100.000\n"
             "yllcorner         200.000\ncellsize   10.00\nnClasses  4\n"
-            "  1 \"Slow\"   63   0   0\n  2 \"Quite fast\"  127   0   0\n"
-            "  3 \"Fast\"  191   0   0\n  4 \"Above\"  255   0   0\n   1   2\n   0   4\n");
+            "  1 \"Slow/dry\"   63   0   0\n  2 \"Quite fast\"  127   0   0\n"
+            "  3 \"6\" deep\"  191   0   0\n  4 \"Above\"  255   0   0\n   1   2\n   0   4\n");
 
   ASSERT_EQ(runIn(folder, "cellmorph",
                   {"-b", "-classify", "colours.csv", "-grc", "-RGB", "-out", "c.asc", "v.asc"})
@@ -95,7 +97,7 @@ TEST(ClassifiedAsciiGrid, HoldsItsClassesAndWholeNumbers) {
             0);
   EXPECT_NE(
       folder.read("c.asc").find("  1 \"Very slow\"    1   2   3\n  2 \"slow/fast\"    4   5   6\n"
-                                "  3 \"Fast\"    0   0 255\n"),
+                                "  3 \"Children's limit\"    0   0 255\n"),
       std::string::npos);
 }
 
@@ -162,6 +164,10 @@ const Refusal refusals[] = {
     {"WordAsLimit",
      {"-classify", "words.csv", "a.asc"},
      "ERROR - Reading following line in classes file:\n\nhigh,High\n"},
+    {"WordAsLimitOfColours",
+     {"-classify", "words.csv", "-RGB", "-grc", "a.asc"},
+     "ERROR 0010 - Could not convert \"high\" in column  1 in line below to a real value for the "
+     "limit field.\nLine = high,High\n"},
     {"TableWithSemicolons",
      {"-classify", "semicolons.csv", "a.asc"},
      "ERROR - The columns of semicolons.csv are separated by"},
