@@ -234,8 +234,8 @@ std::string pathCommonFolder(std::string_view a, std::string_view b) {
 }
 
 std::string pathRelative(std::string_view reference, std::string_view target) {
-  std::string from = pathNativeSeparators(reference);
-  std::string to = pathNativeSeparators(target);
+  std::string from = pathNormalise(reference);
+  std::string to = pathNormalise(target);
   std::string common = pathCommonFolder(from, to);
   std::error_code failure;
   if (common.empty() && !pathIsOnWindows(from) && !pathIsOnWindows(to)) {

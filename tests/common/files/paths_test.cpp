@@ -81,6 +81,7 @@ TEST(Paths, RelateToEachOther) {
   EXPECT_EQ(pathRelative("a.qgs", std::filesystem::absolute("gis/layer.shp").string()),
             "gis/layer.shp");
   EXPECT_EQ(pathRelative("/p/Runs/a.qgs", "/p/runs/layer.shp"), "../runs/layer.shp");
+  EXPECT_EQ(pathRelative("/p/s/../gis/a.shp", "/p/gis/csv/x.csv"), "csv/x.csv");
   EXPECT_EQ(pathCommonFolder("/p/gis/a", "/p/gis2/b"), "/p/");
   EXPECT_TRUE(pathSame("C:\\A", "c:/a/"));
   EXPECT_TRUE(pathSame("a.txt", "A.TXT"));
