@@ -88,7 +88,7 @@ void run(const Arguments& arguments) {
   printBuildAndArguments(arguments);
   if (arguments.empty()) {
     print(usageText);
-    finishRun(false);
+    failRun();
   }
   const LayerSettings settings = readLayerSettings(
       arguments, options, {.question = "Please enter the .inp file", .extension = ".inp"});

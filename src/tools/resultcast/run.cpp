@@ -185,7 +185,7 @@ void run(const Arguments& arguments) {
   printBuildAndArguments(arguments);
   if (arguments.empty()) {
     printIndented(usageText);
-    finishRun(false);
+    failRun();
   }
   CAST_OPTIONS options = readOptions(arguments);
   if (options.worldFile) {

@@ -54,7 +54,7 @@ void run(const Arguments& arguments) {
   ncPrintLibraryVersion();
   if (arguments.empty()) {
     print(usageText);
-    finishRun(false);
+    failRun();
   }
   entexRegistry().exitPrompt = false;
   if (arguments.size() > 1)

@@ -154,7 +154,7 @@ void run(const Arguments& arguments) {
   printLine("\nBuild: ", versionText, "\n");
   if (arguments.empty()) {
     print(usageText);
-    finishRun(false);
+    failRun();
   }
   printLine("Executable: ", programPath());
   Settings settings = readOptions(arguments);
