@@ -3,6 +3,8 @@
 find_package(SQLite3 REQUIRED)
 find_package(netCDF REQUIRED)
 find_package(HDF5 REQUIRED COMPONENTS C)
+# Newer releases then have the calls of 1.10.
+target_compile_definitions(hdf5::hdf5 INTERFACE H5_USE_110_API)
 find_package(ZLIB REQUIRED)
 find_package(GDAL REQUIRED)
 find_package(PkgConfig REQUIRED)

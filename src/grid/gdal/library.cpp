@@ -33,14 +33,6 @@ RESULT_T gdal_set_data_folders(std::string_view folder) {
   return {};
 }
 
-// Other programs set them for all, and GDAL knows no system with data of another version.
-void ignoreForeignProjections() {
-  const CPLErrorHandlerPusher quiet(CPLQuietErrorHandler);
-  if (OGRSpatialReference().importFromEPSG(4326) == OGRERR_NONE) return;
-  for (const char* variable : {"PROJ_LIB", "PROJ_DATA"}) removeVariable(variable);
-  OSRCleanup();  // they are read again
-}
-
 }  // namespace
 
 RESULT_T gdal_startup(std::string_view folder) {
@@ -51,8 +43,9 @@ RESULT_T gdal_startup(std::string_view folder) {
     gdal_set_data_folders(own);
   }
   CPLSetConfigOption("GDAL_HTTP_TIMEOUT", "120");
+  // Other programs set them for all, and GDAL knows no system with data of another version.
+  for (const char* variable : {"PROJ_LIB", "PROJ_DATA"}) removeVariable(variable);
   GDALAllRegister();
-  ignoreForeignProjections();
   return {};
 }
 

@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <numeric>
-#include <type_traits>
 #include <utility>
 
 #include "common/text/numbers.h"
@@ -13,8 +12,6 @@
 
 namespace vortan::resultcast {
 namespace {
-
-static_assert(std::is_same_v<hsize_t, Hdf5Size> && std::is_same_v<hid_t, Hdf5Id>);
 
 constexpr Hdf5Size usualChunk = 128;
 

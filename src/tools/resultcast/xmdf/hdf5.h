@@ -5,6 +5,8 @@
 // path below its location, with "/" between the groups.
 #pragma once
 
+#include <H5Ipublic.h>
+
 #include <concepts>
 #include <cstddef>
 #include <cstdint>
@@ -21,7 +23,7 @@ struct Hdf5Error {
   std::string text;  // "HDF5 error # -1 while Open dataset"
 };
 
-using Hdf5Id = std::int64_t;
+using Hdf5Id = hid_t;
 
 // Throws for a negative status or identifier, else returns it.
 Hdf5Id xft_hdf5_result(Hdf5Id status, std::string_view action);
@@ -44,7 +46,7 @@ class XFTWRAPPER {
   Hdf5Id id_ = 0;
 };
 
-using Hdf5Size = unsigned long long;
+using Hdf5Size = hsize_t;
 using Hdf5Sizes = std::vector<Hdf5Size>;
 
 // The values that the calls below take and give. Bytes are whole numbers from 0 to 255.
