@@ -90,6 +90,11 @@ TEST(InputGrids, OfAWildcardAreNoResultsOfOthersThatItFinds) {
        {"-min", "*.asc"},
        "a(minmin)",
        3},
+      {{{"dev", 2}, {"dev_2", 3}, {"exg", 9}, {"dev - exg", 9}, {"dev - exg_wd", 9}},
+       {"-max", "dev*.asc", "-out", "m"},
+       "m",
+       3},
+      {{{"Q9", 2}, {"Q9 - 1h", 3}, {"1h", 9}}, {"-max", "Q*.asc", "-out", "m"}, "m", 3},
       {{{"a", 2}, {"a_wd", 4}, {"a_2", 3}}, {"-max", "*.asc", "-out", "m"}, "m", 4},
       {{{"m", 9}, {"m_extent", 9}, {"a", 2}}, {"-max", "*.asc", "-out", "m"}, "m", 2},
       {{{"T2_Median_Val", 9}, {"T6", 4}, {"T9", 5}},
@@ -206,6 +211,16 @@ TEST(InputGrids, OfOperationsOnOneGridAreNoOutputs) {
     EXPECT_EQ(runIn(folder, "cellmorph", arguments).status, status);
     EXPECT_EQ(rowsOf(folder.path(output)), values) << inputs.front();
   }
+}
+
+// As a shell writes out "p.*" on the second day. Points are texts: the grid can't be the input.
+TEST(Inputs, OfTextsAreNoGrids) {
+  const TemporaryFolder folder;
+  folder.write("p.xyz", "0 0 1\n10 0 2\n0 10 3\n10 10 4\n");
+  EXPECT_EQ(runIn(folder, "cellmorph", {"-b", "-xyz", "-out", "p.tif", "p.xyz"}).status, 0);
+  const ProgramResult second =
+      runIn(folder, "cellmorph", {"-b", "-xyz", "-out", "p.tif", "p.tif", "p.xyz"});
+  EXPECT_EQ(second.status, 0) << second.output;
 }
 
 TEST(InputGrids, StayWhenTheFormatGivesTheirNameToTheOutput) {
@@ -329,6 +344,7 @@ TEST(InputGrids, OfACutOffCanBeSourceGrids) {
       {{"d.asc", "d_src.asc", "d_src_filtered0.1.asc"}, "d_src_filtered0.1.asc", "- 3"},
       {{"d.asc", "d_cd0.1.asc", "d_src.asc"}, "d_cd0.1.asc", "- 2"},
       {{"d*.asc"}, "d_cd0.1.asc", "- 2"},
+      {{"d_src.asc", "d.asc"}, "d_cd0.1.asc", "- 2"},  // a shell may sort them so
       {{"d.asc", "d_src.asc", "e.asc"}, "e_filtered0.1.asc", "- 7"},
       {{"d.asc", "d_src.asc", "-out", "d_src.asc"}, "d_src.asc", "- 3"},
       {{"d.asc", "d_src.asc", "-out", "d.asc"}, "d.asc", "- 2"},

@@ -52,7 +52,8 @@ TEST_F(ResultcastDat, NamesColumnsAfterTheDataset) {
                {"x.dat", "Depth", 99999, "Depth Real", 8},
                {"x_d.dat", "run 5", 99999.1F, "run5 Real", 9},
                {"x_h.dat", "Water Level", 99999.1F, "Time Real", 9},
-               {"x_d.dat", "Depth", 200000.1F, "Time Real", 9}};
+               {"x_d.dat", "Depth", 200000.1F, "Time Real", 9},
+               {"x_h.dat", "Water Level", 222222, "Source Real", 9}};
   for (const auto& each : cases) {
     folder.write(each.file, datFile({{each.time, levels}}, each.dataset));
     ASSERT_EQ(run({"-mif", "-out", "nodes", "-2dm", "x.2dm", each.file}).status, 0);
