@@ -5,6 +5,7 @@
 #include "common/files/paths.h"
 #include "common/files/run.h"
 #include "common/gis/features.h"
+#include "common/gis/projection.h"
 #include "common/messages/messages.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -28,6 +29,7 @@ struct Region {
 std::vector<Region> readRegions(const std::string& name, GisProjection& projection) {
   FeatureReader layer(name);
   projection = layer.get_layer_projection();
+  if (wktOf(projection).empty()) projection = {};
   printLine("\nAllocating memory for storing GIS regions...");
   printLine("   Done.");
   printLine("\nSearching for region objects...");

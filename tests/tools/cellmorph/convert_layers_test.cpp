@@ -191,6 +191,7 @@ TEST(ConvertLayers, TheProjectionGoesAlong) {
        "6561666.6667, 1640416.6667",
        2227},
       {"NonEarth Units \"m\" Bounds(-9999999, -9999999) (9999999, 9999999)", 0},
+      {"NonEarth Units \"ft\"", -1},  // a .prj, but no code
   };
   GDALAllRegister();
   for (const auto& row : cases) {
@@ -201,11 +202,11 @@ TEST(ConvertLayers, TheProjectionGoesAlong) {
     const std::size_t line = header.find("CoordSys ") + 9;
     header.replace(line, header.find('\n', line) - line, row.coordSys);
     folder.write("a.mif", header);
-    if (row.code != 0) folder.write("b_P.prj", "PROJCS[\"of an earlier layer\"]");
+    if (row.code > 0) folder.write("b_P.prj", "PROJCS[\"of an earlier layer\"]");
     convert(folder, "a.mif", "b.shp");
     convert(folder, "b_P.shp", "c.mif");
     EXPECT_EQ(folder.has("b_P.prj"), row.code != 0);
-    if (row.code != 0) {
+    if (row.code > 0) {
       const GDALDatasetUniquePtr file(GDALDataset::Open(folder.path("b_P.shp").c_str()));
       const char* code = file->GetLayer(0)->GetSpatialRef()->GetAuthorityCode(nullptr);
       EXPECT_STREQ(code, std::to_string(row.code).c_str());

@@ -119,6 +119,28 @@ TEST(InputGrids, OfAWildcardAreNoResultsOfOthersThatItFinds) {
   }
 }
 
+// As "dev*" finds only one of the two, and the classes may lie in the difference's own file.
+TEST(InputGrids, OfAWildcardAreNoDifferencesToOthers) {
+  for (const std::string format : {".asc", ".tif", ".nc", ".gpkg"}) {
+    const TemporaryFolder folder;
+    const std::pair<const char*, const char*> grids[] = {
+        {"dev_1h", "5 5"}, {"dev_2h", "6 6"}, {"exg_1h", "4.9 -999"}};
+    for (const auto& [name, values] : grids) {
+      folder.write("x.asc", asciiGrid({values}));
+      ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-conv", "-out", name + format, "x.asc"}).status,
+                0);
+    }
+    ASSERT_EQ(
+        runIn(folder, "cellmorph", {"-b", "-dif", "dev_1h" + format, "exg_1h" + format}).status, 0);
+    for (const auto& [operation, result] : {std::pair{"-max", "6 6"}, {"-min", "5 5"}}) {
+      ASSERT_EQ(
+          runIn(folder, "cellmorph", {"-b", operation, "-out", "m.asc", "dev_*" + format}).status,
+          0);
+      EXPECT_EQ(rowsOf(folder.path("m.asc")), result) << format;
+    }
+  }
+}
+
 // The values fall, so that an older maximum would win.
 TEST(InputGrids, OfAWildcardAreNoOlderOutputsInOtherFormats) {
   const TemporaryFolder folder;
@@ -213,14 +235,24 @@ TEST(InputGrids, OfOperationsOnOneGridAreNoOutputs) {
   }
 }
 
-// As a shell writes out "p.*" on the second day. Points are texts: the grid can't be the input.
-TEST(Inputs, OfTextsAreNoGrids) {
+// As a shell writes out "p.*" on the second day. Grids hold no points, but an .asc file may.
+TEST(Inputs, OfPointsAreNoGrids) {
   const TemporaryFolder folder;
-  folder.write("p.xyz", "0 0 1\n10 0 2\n0 10 3\n10 10 4\n");
-  EXPECT_EQ(runIn(folder, "cellmorph", {"-b", "-xyz", "-out", "p.tif", "p.xyz"}).status, 0);
-  const ProgramResult second =
-      runIn(folder, "cellmorph", {"-b", "-xyz", "-out", "p.tif", "p.tif", "p.xyz"});
-  EXPECT_EQ(second.status, 0) << second.output;
+  const std::string points = "0 0 1\n10 0 2\n0 10 3\n10 10 4\n";
+  folder.write("p.xyz", points);
+  folder.write("p.prj", "LOCAL_CS[\"site\"]");
+  for (const std::string output : {"p.tif", "p.flt", "p.asc"})
+    for (int run = 0; run < 2; ++run) {
+      std::vector<std::string> arguments = folder.names();
+      arguments.insert(arguments.begin(), {"-b", "-xyz", "-out", output});
+      const ProgramResult result = runIn(folder, "cellmorph", arguments);
+      EXPECT_EQ(result.status, 0) << result.output;
+      EXPECT_EQ(rowsOf(folder.path(output)), "3 4|1 2");
+    }
+  for (const char* name : {"s.asc", "s_b.asc"}) folder.write(name, points);
+  EXPECT_EQ(runIn(folder, "cellmorph", {"-b", "-xyz", "-out", "s.asc", "s.asc", "s_b.asc"}).status,
+            1);
+  EXPECT_EQ(folder.read("s.asc"), points);
 }
 
 TEST(InputGrids, StayWhenTheFormatGivesTheirNameToTheOutput) {
