@@ -117,6 +117,25 @@ TEST(Wbnm, WritesEachStormOfAFileSince2019) {
             "\"Upper, east\",           7.000,           8.000,           9.000\n");
 }
 
+TEST(Wbnm, KnowsWhereTheLastStormWasCutOff) {
+  const std::string meta = "#####START_META_FILE######\nWBNM Version : 2019_1\n#####END\n";
+  const std::string storm = simulation("30", "7");
+  const std::string withoutPeaks = storm.substr(0, storm.find("#####START_PEAK_SUMMARY"));
+  const std::string headings = withoutPeaks + "#####START_PEAK_SUMMARY\n1\n2\n";
+  const std::pair<std::string, int> cases[] = {{storm + withoutPeaks, 1},
+                                               {storm + headings, 1},
+                                               {headings, 1},
+                                               {storm + withoutPeaks + storm, 0},
+                                               {withoutPeaks + withoutPeaks, 0}};
+  for (const auto& [text, status] : cases) {
+    TemporaryFolder folder;
+    folder.write("x.out", meta + text);
+    const ProgramResult run = runIn(folder, "stormseries", {"-b", "-mw", "x.out"});
+    EXPECT_EQ(run.status, status) << text << run.output;
+    EXPECT_EQ(run.printed(" incomplete"), status == 1) << run.output;
+  }
+}
+
 // A storm of an ensemble has a simulation for each duration and pattern.
 TEST(Wbnm, NamesTheSimulationsOfAnEnsembleSince2016) {
   const auto storm = [](const std::string& number) { return "#####START_STORM#" + number + "\n"; };
