@@ -119,7 +119,7 @@ std::string settleInput(std::string name, const InputRequest& request) {
     else if (isNamed)
       printLine(" ", strReplaceNoCase(request.warning, "*", name));
     ask({.kind = Question::Kind::text,
-         .console = joined(" ", request.question, " -> "),
+         .console = joined(" ", request.question),
          .nobody = isNamed ? joined("ERROR - File ", name,
                                     reason.empty() ? " does not exist." : " can't be read.",
                                     request.advice)

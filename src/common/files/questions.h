@@ -42,7 +42,7 @@ Reply askToFreeFile(const std::string& name, const std::string& reason);
 
 // How a program asks for an input that isn't there.
 struct InputRequest {
-  std::string_view question = "Please enter the name of the input file";
+  std::string_view question = "Please enter the name of the input file -> ";
   std::string_view extension{};  // typed names get it where it is missing
   std::string_view warning = "WARNING - Can''t find file *, try again";  // "*" is the name
   bool blankEnds = false;     // the run; otherwise a blank answer is asked for again

@@ -91,7 +91,7 @@ void run(const Arguments& arguments) {
     failRun();
   }
   const LayerSettings settings = readLayerSettings(
-      arguments, options, {.question = "Please enter the .inp file", .extension = ".inp"});
+      arguments, options, {.question = "Please enter the .inp file -> ", .extension = ".inp"});
 
   const SwmmFile file(settings.input);
   SwmmModel model(file);

@@ -25,7 +25,7 @@ void findInputs(CAST_OPTIONS& options) {
   constexpr std::string_view warning = "WARNING - File * does not exist, try again";
   options.input = settleInput(
       options.input,
-      {.question = "Please enter the SMS .dat, .2dm or .xmdf file", .warning = warning});
+      {.question = "Please enter the SMS .dat, .2dm or .xmdf file -> ", .warning = warning});
   const std::string kind = pathExtension(options.input);
   if (kind == ".2dm") {
     options.meshFile = options.input;
@@ -34,10 +34,11 @@ void findInputs(CAST_OPTIONS& options) {
       options.meshFile = (kind == ".xmdf" ? pathStripExtension(options.input)
                                           : pathBeforeLastUnderscore(options.input)) +
                          ".2dm";
-    options.meshFile = settleInput(options.meshFile, {.question = "Please enter the SMS .2dm file",
-                                                      .extension = ".2dm",
-                                                      .warning = warning,
-                                                      .advice = " -2dm names another mesh."});
+    options.meshFile =
+        settleInput(options.meshFile, {.question = "Please enter the SMS .2dm file -> ",
+                                       .extension = ".2dm",
+                                       .warning = warning,
+                                       .advice = " -2dm names another mesh."});
   }
   printLine("\nSMS .2dm Mesh File is ", options.meshFile);
   if (kind != ".2dm") printLine("\nSMS data file is ", options.input);

@@ -221,7 +221,7 @@ TEST(Reachlay, AsksForAFileThatIsntThere) {
   folder.write("Header.mif", "Version 300\nCoordSys Earth Projection 1, 104\n");
   const ProgramResult run = runIn(folder, "reachlay", {"-mif", "none.sdf"}, "b\na\n\n");
   EXPECT_EQ(run.status, 0) << run.output;
-  EXPECT_TRUE(run.printed(" Please enter the .sdf file (blank to exit) -> ")) << run.output;
+  EXPECT_TRUE(run.printed(" Please enter the .sdf file (blank to exit)-> ")) << run.output;
   EXPECT_TRUE(run.printed(" WARNING - Can''t find file b.sdf, try again\n")) << run.output;
   EXPECT_EQ(featuresOf(folder.path("a_cut_line.mif")).size(), 2U);
   EXPECT_EQ(runIn(folder, "reachlay", {"none.sdf"}, "\n\n").status, 1);
