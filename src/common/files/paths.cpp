@@ -163,8 +163,9 @@ std::string asFileBelow(std::string_view value) {
   std::string name;
   for (std::string_view rest = strTrim(value);;) {
     const std::size_t end = std::min(rest.find_first_of("/\\"), rest.size());
-    const std::string part = asFileName(rest.substr(0, end));
-    if (part.empty() || part == "." || part == ".." || part != rest.substr(0, end))
+    const std::string_view given = rest.substr(0, end);
+    const std::string part = asFileName(given);
+    if (part.empty() || part == "." || part == ".." || given.find(':') != none)
       return asFileName(value);
     name += part;
     if (end == rest.size()) return name;
@@ -236,13 +237,12 @@ std::string pathCommonFolder(std::string_view a, std::string_view b) {
 std::string pathRelative(std::string_view reference, std::string_view target) {
   std::string from = pathNormalise(reference);
   std::string to = pathNormalise(target);
-  std::string common = pathCommonFolder(from, to);
   std::error_code failure;
-  if (common.empty() && !pathIsOnWindows(from) && !pathIsOnWindows(to)) {
+  if (!pathIsOnWindows(from) && !pathIsOnWindows(to)) {
     from = fs::absolute(from, failure).lexically_normal().string();
     to = fs::absolute(to, failure).lexically_normal().string();
-    common = pathCommonFolder(from, to);
   }
+  const std::string common = pathCommonFolder(from, to);
   if (common.empty()) return std::string(target);
   const auto levels = std::count(from.begin() + static_cast<std::ptrdiff_t>(common.size()),
                                  from.end(), pathSeparator);

@@ -74,6 +74,12 @@ TEST(Paths, ResolveAgainstAFolder) {
   for (const auto& [base, name, result] : cases) EXPECT_EQ(pathResolve(base, name), result);
 }
 
+TEST(Paths, TakeNamesFromData) {
+  EXPECT_EQ(asFileBelow("csv\\12\" Weir?"), "csv/12_ Weir_");
+  EXPECT_EQ(asFileBelow("C:\\csv\\Weir"), "C__csv_Weir");
+  EXPECT_EQ(asFileBelow("../Weir"), ".._Weir");
+}
+
 TEST(Paths, RelateToEachOther) {
   EXPECT_EQ(pathRelative("C:\\proj\\model\\runs\\run1.dez", "C:\\proj\\gis\\layer.shp"),
             "../../gis/layer.shp");
@@ -82,6 +88,9 @@ TEST(Paths, RelateToEachOther) {
             "gis/layer.shp");
   EXPECT_EQ(pathRelative("/p/Runs/a.qgs", "/p/runs/layer.shp"), "../runs/layer.shp");
   EXPECT_EQ(pathRelative("/p/s/../gis/a.shp", "/p/gis/csv/x.csv"), "csv/x.csv");
+  EXPECT_EQ(
+      pathRelative("../../gis/a.shp", "../run/x.csv"),
+      "../" + std::filesystem::current_path().parent_path().filename().string() + "/run/x.csv");
   EXPECT_EQ(pathCommonFolder("/p/gis/a", "/p/gis2/b"), "/p/");
   EXPECT_TRUE(pathSame("C:\\A", "c:/a/"));
   EXPECT_TRUE(pathSame("a.txt", "A.TXT"));
