@@ -27,7 +27,7 @@ EarlierResults::EarlierResults(const std::vector<DataName>& found, const DataNam
   }
   const std::string folder = pathFolder(found.front().stem);  // of all that was found
   for (const std::string& file : expandWildcards(joined(folder, "*")))
-    neighbours_.insert(DataName(file).stem);
+    neighbours_.insert(pathStripExtension(file));
   if (output.empty()) return;
   // The folder may have several names.
   if (pathCanonical(joined(folder, ".")) != pathCanonical(joined(pathFolder(output.stem), ".")))
