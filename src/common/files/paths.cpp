@@ -132,11 +132,11 @@ std::string pathCollapseDoubledSeparators(std::string_view path) {
 std::string pathNormalise(std::string_view path) {
   std::string result = pathNativeSeparators(path);
   std::size_t at;
-  // A pair among the first two characters marks a server; the names behind it stay as they are.
-  while ((at = result.find("//")) != none && at >= 2) result.erase(at, 1);
+  // A pair at the start marks a server; the names behind it stay as they are.
+  while ((at = result.find("//")) != none && at != 0) result.erase(at, 1);
   // Steps that stay go before steps that lead up: "a/./../b" is "b".
   while ((at = result.find("/./")) != none) result.erase(at, 2);
-  if (result.starts_with("./../")) result.erase(0, 2);
+  if (result.starts_with("./") && result.find("/../") != none) result.erase(0, 2);
   at = result.find("/../", 1);
   while (at != none) {
     const std::size_t separator = result.rfind('/', at - 1);
@@ -235,8 +235,8 @@ std::string pathCommonFolder(std::string_view a, std::string_view b) {
 }
 
 std::string pathRelative(std::string_view reference, std::string_view target) {
-  std::string from = pathNormalise(reference);
-  std::string to = pathNormalise(target);
+  std::string from = pathNativeSeparators(reference);
+  std::string to = pathNativeSeparators(target);
   std::error_code failure;
   if (!pathIsOnWindows(from) && !pathIsOnWindows(to)) {
     from = fs::absolute(from, failure).lexically_normal().string();

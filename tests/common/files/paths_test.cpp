@@ -50,6 +50,8 @@ TEST(Paths, AreNormalised) {
       {pathNormalise, "a/./../b", "b"},
       {pathNormalise, "./../b", "../b"},
       {pathNormalise, "./b", "./b"},
+      {pathNormalise, "./a/../../b", "../b"},
+      {pathNormalise, ".//../b", "../b"},
       {pathNormalise, "/data//gis///x", "/data/gis/x"},
       {pathNativeSeparators, "\\\\server\\share ", "\\\\server/share"},
       {pathNormalise, "runs\\ a.asc ", "runs/ a.asc"},

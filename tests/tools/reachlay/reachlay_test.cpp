@@ -83,10 +83,10 @@ std::string chainages(const std::string& table) {
 
 TEST(Reachlay, WritesLayersAndTablesBesideTheInput) {
   TemporaryFolder folder;
-  std::filesystem::create_directory(folder.path("a.b"));
+  for (const char* name : {"a.b", "bin"}) std::filesystem::create_directory(folder.path(name));
   folder.write("a.b/my.river.sdf", river);
   folder.write("a.b/projection.prj", "LOCAL_CS[\"grid\"]");
-  const ProgramResult run = runIn(folder, "reachlay", {"/SHPfile", "a.b/my.river.sdf"});
+  const ProgramResult run = runIn(folder, "reachlay", {"/SHPfile", "./bin/../a.b/my.river.sdf"});
   EXPECT_EQ(run.status, 0) << run.output;
   EXPECT_TRUE(run.printed("\nFound new cross-section on line 20\n")) << run.output;
 
