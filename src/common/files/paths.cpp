@@ -132,8 +132,8 @@ std::string pathCollapseDoubledSeparators(std::string_view path) {
 std::string pathNormalise(std::string_view path) {
   std::string result = pathNativeSeparators(path);
   std::size_t at;
-  // A pair at the start marks a server; the names behind it stay as they are.
-  while ((at = result.find("//")) != none && at != 0) result.erase(at, 1);
+  // A pair at the start marks a server.
+  while ((at = result.find("//", 1)) != none) result.erase(at, 1);
   // Steps that stay go before steps that lead up: "a/./../b" is "b".
   while ((at = result.find("/./")) != none) result.erase(at, 2);
   if (result.starts_with("./") && result.find("/../") != none) result.erase(0, 2);
@@ -165,7 +165,8 @@ std::string asFileBelow(std::string_view value) {
     const std::size_t end = std::min(rest.find_first_of("/\\"), rest.size());
     const std::string_view given = rest.substr(0, end);
     const std::string part = asFileName(given);
-    if (part.empty() || part == "." || part == ".." || given.find(':') != none)
+    if (part.empty() || part == "." || part == ".." || part.size() != given.size() ||
+        given.find(':') != none)
       return asFileName(value);
     name += part;
     if (end == rest.size()) return name;

@@ -26,7 +26,7 @@ class EarlierResults {
   std::string output_;                // in any format
   std::set<std::string> stems_;       // of names that others are made of
   std::set<std::string> extensions_;  // of what was found
-  std::set<std::string> neighbours_;  // all files in the folder, without their extensions
+  std::set<std::string> neighbours_;  // all grids in the folder, without their extensions
 };
 
 }  // namespace vortan::cellmorph

@@ -52,6 +52,7 @@ TEST(Paths, AreNormalised) {
       {pathNormalise, "./b", "./b"},
       {pathNormalise, "./a/../../b", "../b"},
       {pathNormalise, ".//../b", "../b"},
+      {pathNormalise, "//a/b//../c", "//a/c"},
       {pathNormalise, "/data//gis///x", "/data/gis/x"},
       {pathNativeSeparators, "\\\\server\\share ", "\\\\server/share"},
       {pathNormalise, "runs\\ a.asc ", "runs/ a.asc"},
@@ -79,6 +80,7 @@ TEST(Paths, ResolveAgainstAFolder) {
 TEST(Paths, TakeNamesFromData) {
   EXPECT_EQ(asFileBelow("csv\\12\" Weir?"), "csv/12_ Weir_");
   EXPECT_EQ(asFileBelow("C:\\csv\\Weir"), "C__csv_Weir");
+  EXPECT_EQ(asFileBelow("Weir 3 / left"), "Weir 3 _ left");
   EXPECT_EQ(asFileBelow("../Weir"), ".._Weir");
 }
 

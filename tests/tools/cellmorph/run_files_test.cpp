@@ -95,6 +95,7 @@ TEST(InputGrids, OfAWildcardAreNoResultsOfOthersThatItFinds) {
        "m",
        3},
       {{{"Q9", 2}, {"Q9 - 1h", 3}, {"1h", 9}}, {"-max", "Q*.asc", "-out", "m"}, "m", 3},
+      {{{"Q9", 2}, {"Q9 - 2h", 4}, {"Q9 - 2h_wd", 3}}, {"-max", "Q*.asc", "-out", "m"}, "m", 4},
       {{{"a", 2}, {"a_wd", 4}, {"a_2", 3}}, {"-max", "*.asc", "-out", "m"}, "m", 4},
       {{{"m", 9}, {"m_extent", 9}, {"a", 2}}, {"-max", "*.asc", "-out", "m"}, "m", 2},
       {{{"T2_Median_Val", 9}, {"T6", 4}, {"T9", 5}},
@@ -108,6 +109,7 @@ TEST(InputGrids, OfAWildcardAreNoResultsOfOthersThatItFinds) {
   };
   for (const auto& [grids, arguments, output, value] : cases) {
     const TemporaryFolder folder;
+    folder.write("2h.csv", "hour,mm\n");  // the rain of a storm, no grid
     for (const auto& [name, cell] : grids)
       folder.write(name + ".asc", asciiGrid({std::to_string(cell)}));
     std::vector<std::string> all = {"-b"};
