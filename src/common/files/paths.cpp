@@ -165,6 +165,7 @@ std::string asFileBelow(std::string_view value) {
     const std::size_t end = std::min(rest.find_first_of("/\\"), rest.size());
     const std::string_view given = rest.substr(0, end);
     const std::string part = asFileName(given);
+    // "C:" is no folder here, and blanks beside a separator tell that it belongs to a text.
     if (part.empty() || part == "." || part == ".." || part.size() != given.size() ||
         given.find(':') != none)
       return asFileName(value);
