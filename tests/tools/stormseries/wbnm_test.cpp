@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <filesystem>
+#include <regex>
+
 #include "tools/stormseries/support.h"
 
 namespace vortan::test {
@@ -115,6 +118,34 @@ TEST(Wbnm, WritesEachStormOfAFileSince2019) {
   EXPECT_EQ(folder.read("all_peak_Q.out.csv"),
             "Time (hr)   ,30,60/a,60/a\n"
             "\"Upper, east\",           7.000,           8.000,           9.000\n");
+}
+
+// Some versions write a blank before some of the markers.
+TEST(Wbnm, FindsMarkersBehindABlank) {
+  const std::string peaks = "A           1 2 3 4 5 6 7 2.5\nB           1 2 3 4 5 6 7 12.345\n";
+  std::string described =
+      "#####START_META_FILE######\nWBNM Version :2017_001\n#####START_STORM_BLOCK#\n2\n";
+  for (const std::string storm : {"1\nARI 60", "2\nARI 90"})
+    described += "#####START_STORM#" + storm + " Mins\n#####END\n";
+  const std::string texts[] = {
+      singleStorm(peaks), described + simulation("a", "7") + simulation("b", "8"),
+      "#####START_META_FILE######\nWBNM Version : 2019_1\n#####END\n" + simulation("30", "7") +
+          simulation("60", "8"),
+      "#####START_META_FILE######\nWBNM Version : 2014_a\n#####START_STORM_BLOCK\n1\n#####END\n"
+      "#####START_STORM#1\nARI 60 Mins\n#####START_HYDROGRAPHS_A\n" +
+          rowsOfA + peakSummary(peaks)};
+  for (const std::string& text : texts) {
+    const TemporaryFolder usual, indented;
+    usual.write("x.out", text);
+    indented.write("x.out", " " + std::regex_replace(text, std::regex("\n#"), "\n #"));
+    const std::vector<std::string> arguments = {"-b", &text == texts ? "-wbnm" : "-mw", "x.out"};
+    EXPECT_EQ(runIn(usual, "stormseries", arguments).status, 0);
+    const ProgramResult run = runIn(indented, "stormseries", arguments);
+    EXPECT_EQ(run.status, 0) << run.output;
+    EXPECT_EQ(indented.names(), usual.names());
+    std::filesystem::remove(usual.path("x.out"));
+    for (const std::string& name : usual.names()) EXPECT_EQ(indented.read(name), usual.read(name));
+  }
 }
 
 TEST(Wbnm, KnowsWhereTheLastStormWasCutOff) {
