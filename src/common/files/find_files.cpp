@@ -9,6 +9,7 @@
 #include "common/files/paths.h"
 #include "common/files/run.h"
 #include "common/messages/messages.h"
+#include "common/text/encodings.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/folder.h"
@@ -26,9 +27,10 @@ bool isFile(const std::string& name) {
 }
 
 // In lower case, as other systems compare names: the letters from À to Þ, too, which have two
-// bytes.
+// bytes. Older archives unpack names in ANSI, while layers and control files hold UTF-8.
 std::string withoutCase(std::string_view name) {
   std::string text = strLower(name);
+  windowsLatin1ToUtf8(text);
   for (std::size_t i = 1; i < text.size(); ++i) {
     const auto second = static_cast<unsigned char>(text[i]);
     const bool isLetter = second >= 0x80 && second <= 0x9E && second != 0x97;  // ×
@@ -45,7 +47,8 @@ bool findInAnyCase(const std::string& path, bool isFolder, std::vector<std::stri
   const std::string name = withoutCase(pathFileName(path));
   const auto search = [&](const std::string& folder) {
     return forEachEntry(folder, [&](std::string_view entry, bool entryIsFolder) {
-      if (entryIsFolder == isFolder && entry.size() == name.size() && withoutCase(entry) == name)
+      const bool mayBe = entry.size() == name.size() || strHasNonAscii(entry);
+      if (entryIsFolder == isFolder && mayBe && withoutCase(entry) == name)
         found.push_back(joined(folder, entry));
     });
   };

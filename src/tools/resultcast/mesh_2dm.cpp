@@ -18,6 +18,7 @@
 #include "common/files/line_piece.h"
 #include "common/files/open_file.h"
 #include "common/files/run.h"
+#include "common/text/encodings.h"
 #include "common/text/free_format.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -200,6 +201,7 @@ class RemovedParts {
   bool hold(std::string_view line) {
     std::string name;
     readFree(line.substr(std::min<std::size_t>(line.size(), 9)), name);
+    windowsLatin1ToUtf8(name);
     const auto found = std::ranges::find_if(
         names_, [&](const std::string& each) { return strEqualNoCase(name, each); });
     if (found == names_.end()) return false;

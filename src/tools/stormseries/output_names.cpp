@@ -6,6 +6,7 @@
 #include "common/files/open_file.h"
 #include "common/files/paths.h"
 #include "common/files/run.h"
+#include "common/text/encodings.h"
 #include "host/console.h"
 
 namespace vortan::stormseries {
@@ -18,7 +19,7 @@ std::string outputStem(const HydrologyFile& file) {
   const std::string base = pathStripExtension(file.name);
   if (!options.multiEvent())
     return isWbnm && options.output == OutputFormat::ts1 ? base : file.name;
-  std::string event(strTrim(file.eventNames[file.storm]));
+  std::string event = strLatin1ToUtf8(strTrim(file.eventNames[file.storm]));
   for (char& c : event)
     if (c == '/' || c == '\\' || c == ':') c = '_';
   return joined(base, "_", event, isWbnm ? "min" : pathExtension(file.name));

@@ -133,6 +133,8 @@ TEST(FindInputFile, CorrectsLetterCaseWhenOneFileFits) {
   folder.write("\xC3\x84 1/\xC3\x9C.asc", "");
   EXPECT_EQ(findInputFile(folder.path("\xC3\xA4 1/\xC3\xBC.ASC")),
             folder.path("\xC3\x84 1/\xC3\x9C.asc"));
+  EXPECT_EQ(findInputFile(folder.path("\xE4 1/\xDC.asc")), folder.path("\xC3\x84 1/\xC3\x9C.asc"))
+      << "typed in ANSI";
 
   folder.write("gis/Towns/Roads.shp", "");
   EXPECT_EQ(findInputFile(folder.path("GIS\\towns\\roads.shp")),

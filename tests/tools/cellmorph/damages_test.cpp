@@ -116,6 +116,25 @@ TEST_F(CellmorphDamages, FollowCurvesHoweverTheyAreWritten) {
   }
 }
 
+// A study may be written in UTF-8 or ANSI, and its files may lie in an archive's ANSI names.
+TEST_F(CellmorphDamages, FindNamesInEitherEncoding) {
+  const std::string names[] = {"m\xC3\xBChle \xE2\x80\x93 1", "m\xFChle \x96 1"};
+  writeMapInfoLayer(folder, "mills", {"Type Char(20)", "ID Char(20)", "Level Float", "F Float"},
+                    {{"Point 131 221", "\"" + names[1] + "\",\"a\",5.5,1"}});
+  for (const std::string& onDisk : names) {
+    folder.write(onDisk + "/flood.asc", folder.read("dem.asc"));
+    for (const std::string& typed : names) {
+      const ProgramResult result = runStudy(
+          "Read Curve " + typed + " == brick.csv\nRead Result 0.01 == " + typed + "/flood.asc\n",
+          "mills.mif");
+      EXPECT_EQ(result.status, 0) << result.output;
+      EXPECT_EQ(featuresOf(folder.path("mills_Damages.mif")),
+                Lines{names[0] + "|a|5.5|1|667.5|0|POINT (131 221)"});
+    }
+    std::filesystem::remove_all(folder.path(onDisk));
+  }
+}
+
 TEST_F(CellmorphDamages, SayWhichLinesTheyDoNotKnow) {
   const ProgramResult result = runStudy(
       "Read Curve Brick == brick.csv\nMaximum Results == 9\nRead Resullt % 1 == dem.asc\n");

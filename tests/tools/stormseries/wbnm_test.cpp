@@ -173,16 +173,16 @@ TEST(Wbnm, NamesTheSimulationsOfAnEnsembleSince2016) {
   const std::string text =
       "#####START_META_FILE######\nWBNM Version :2017_001\n#####START_STORM_BLOCK#\n2 (storms)\n" +
       storm("1") + simulation("1-60-1", "11") + "#####START_SIMULATION:: failed\nno results\n" +
-      simulation("1-90-1", "12") + storm("2") + simulation("2-60-1", "21");
+      simulation("1-90-1", "12") + storm("2") + simulation("Nord\xF6st", "21");  // in ANSI
   TemporaryFolder folder;
   folder.write("all.out", text);
   const ProgramResult run = runIn(folder, "stormseries", {"-b", "-mw", "all.out"});
   EXPECT_EQ(run.status, 0) << run.output;
   EXPECT_EQ(folder.read("all_peak_Q.out.csv"),
-            "Time (min)  ,1-60-1,1-90-1,2-60-1\n"
+            "Time (min)  ,1-60-1,1-90-1,Nord\xF6st\n"
             "\"Upper, east\",          11.000,          12.000,          21.000\n");
   EXPECT_TRUE(folder.read("all_1-90-1min_tot.ts1").ends_with(",      12.000\n"));
-  EXPECT_TRUE(folder.read("all_2-60-1min_tot.ts1").ends_with(",      21.000\n"));
+  EXPECT_TRUE(folder.read("all_Nord\xC3\xB6stmin_tot.ts1").ends_with(",      21.000\n"));
 
   folder.write("cut.out", text.substr(0, text.find(storm("2"))));
   const ProgramResult cut = runIn(folder, "stormseries", {"-b", "-mw", "cut.out"});
