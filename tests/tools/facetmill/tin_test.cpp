@@ -100,6 +100,12 @@ TEST(Facetmill, ReadsWhatOtherProgramsWrite) {
     EXPECT_EQ(run.printed("\nERROR - The TIN doesn't end before cut.12da does.\n"), isCut);
     EXPECT_EQ(run.printed("\nWARNING - Only the first TIN is converted. Left out: 1\n"),
               input.name == "wrapped.tin" || input.name == "commented.12da");
+    if (input.name != "hidden.12da") continue;
+    ASSERT_EQ(runIn(folder, "facetmill", {"-b", "-tri", "-mif", input.name}).status, 0);
+    EXPECT_EQ(featuresOf(folder.path("hidden.12da_P.mif")),
+              (std::vector<std::string>{"2|1|1.5|POINT (0 0)", "4|2|3|POINT (100 100)",
+                                        "3|3|2.25|POINT (100 0)", "5|4|4|POINT (0 100)"}))
+        << "the first number is that of the input";
   }
 }
 
