@@ -21,7 +21,7 @@ namespace {
 
 struct XyzPoint {
   double x = std::numeric_limits<double>::quiet_NaN(), y = x;
-  float z = 0;
+  float z = noValue;
 
   // Larger coordinates, like 1e20, are marks for "no value".
   bool isPlace() const { return std::abs(x) < 1e10 && std::abs(y) < 1e10; }
@@ -48,12 +48,16 @@ Points readPoints(const std::string& name) {
   printLine("   Done.");
   const std::size_t good = readRows(*file, count, [&](std::size_t i, std::string_view row) {
     XyzPoint& point = points[i];
-    return strIsBlank(row) || (readColumns(row, point.x, point.y, point.z) && point.isPlace());
+    const auto read = [&](std::string_view text) {
+      return readColumns(text, point.x, point.y, point.z) && point.isPlace();
+    };
+    // Behind the last comma of "1,2," stands an empty height.
+    return isEmptyRow(row) || read(row) || read(joined(row, ","));
   });
   if (good < count)
     failRun(joined("ERROR - Reading line number in .xyz file:", " ",
                    strFromInt(static_cast<std::int64_t>(good + 1))));
-  std::erase_if(points, [](const XyzPoint& point) { return !point.isPlace(); });  // blank lines
+  std::erase_if(points, [](const XyzPoint& point) { return !point.isPlace(); });  // empty rows
   file.close();
   if (points.empty()) failRun("ERROR - No points found in .xyz file.");
   return points;
@@ -168,13 +172,14 @@ GridHeader gridOver(const Axis& x, const Axis& y) {
   return header;
 }
 
-// Of points in one place the last one counts.
+// Of points in one place the last one that has a height counts.
 Grid xyz_sort_to_grid(const Points& points, const Axis& x, const Axis& y) {
   printLine("\nAllocating memory for output grid...");
   const GridHeader header = gridOver(x, y);
   Grid grid(header, noValue);
   printLine("   Done.\n\nInitialising grids...\n\nSorting data into grid...");
-  for (const XyzPoint& point : points) grid.at(y.lineOf(point), x.lineOf(point)) = point.z;
+  for (const XyzPoint& point : points)
+    if (hasValue(point.z)) grid.at(y.lineOf(point), x.lineOf(point)) = point.z;
   // The second one is what GDAL writes for cells without data.
   for (const double noData : {header.noData, -9999.0}) clearNoData(grid.values, noData);
   printLine("\n   Done");

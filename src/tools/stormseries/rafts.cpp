@@ -64,7 +64,7 @@ std::vector<std::string> readEventNames(const HydrologyFile& file, std::size_t s
   std::vector<std::string> names;
   std::string_view line;
   while (list->readLine(line)) {
-    if (names.size() == storms && strIsBlank(line)) continue;
+    if (names.size() == storms && isEmptyRow(line)) continue;
     if (names.size() == storms) mismatch("less");
     std::string name;
     if (FreeFormatReader(line).nextFileName(name) != FreeValue::read)

@@ -10,10 +10,10 @@ class CellOperations : public GridCases {};
 TEST_P(CellOperations, WriteTheGrid) {
   folder.write("a.asc", asciiGrid({"0 0.5 -999", "1 -2 3", "4 0.00005 -999"}));
   folder.write("b.asc", asciiGrid({"2 2 2", "2 -999 2", "2 2 2"}));
-  folder.write("classes.csv", "limit,name\n0.5,'Very low'\n1,Low\n3,High\n\n");
-  folder.write(
-      "points.xyz",
-      "0.3 0.3 1\n0.9,0.3,2\n0.3 1.5 3\n\n0.9 0.9 -999\n0.3 0.9 7\n0.3,0.9,4,spot height 4\n");
+  folder.write("classes.csv", "limit,name\n0.5,'Very low'\n1,Low\n3,High\n\n,\n");
+  folder.write("points.xyz",
+               "0.3 0.3 1\n0.9,0.3,2\n0.3 1.5 3\n\n0.9 0.9 -999\n0.3 0.9 7\n"
+               "0.3,0.9,4,spot height 4\n0.9,1.5,,without height\n0.3,0.9,\n,,,\n");
   folder.write("fine.xyz", "0 0 1\n0.25 0 2\n0.5 0.25 3\n0 0.25 -9999\n");
   folder.write("degrees.xyz",
                "153.000278 -27 1\n153.000556 -27 2\n153.000833 -27 3\n153.000833 -26.999722 4\n");

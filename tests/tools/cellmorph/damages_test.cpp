@@ -6,7 +6,7 @@ namespace {
 class CellmorphDamages : public LayerOperations {
  protected:
   CellmorphDamages() {
-    folder.write("brick.csv", "Depth,Damage\n0,50\n10,1000\n20,3000\n\n");
+    folder.write("brick.csv", "Depth,Damage\n0,50\n10,1000\n20,3000\n\n,\n");
     folder.write("often.asc", asciiGrid({"-999 6", "6 6"}));
     writeMapInfoLayer(folder, "houses",
                       {"Type Char(20)", "ID Char(20)", "Level Float", "Factor Float"},
