@@ -61,6 +61,8 @@ class DbaseTable {
 
   void addColumn(std::string name, char type, std::size_t width, int decimals,
                  GisFieldType kind = {});
+  void readCodePage(const std::string& fileName);
+  void warnOfCodePage(std::string_view text);  // once, when it has letters beyond ASCII
   std::string_view withoutCutLetter(std::string_view text) const;
   GisValue value(const Column& column);
   static void store(Column& column, const GisValue& value, char* row, std::string& buffer);
@@ -73,7 +75,9 @@ class DbaseTable {
   std::string row_;  // of an output: blank
   KeptTexts kept_;
   bool hasNonAscii_ = false, hasLineEnds_ = false;
-  bool isUtf8_ = false;  // the .cpg file beside an input says so
+  // What the .cpg file beside an input says. The other one is neither UTF-8 nor 1252.
+  bool isUtf8_ = false;
+  std::string otherCodePage_;
 };
 
 }  // namespace vortan

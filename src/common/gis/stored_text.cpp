@@ -35,8 +35,8 @@ std::string_view storedText(GisFieldType type, const GisValue& value, std::strin
 }
 
 int textWidth(const GisField& field) {
-  constexpr int usualText = 100;
-  return std::max(field.width > 0 ? std::min(field.width, mostText) : usualText, field.neededWidth);
+  constexpr int usualText = 100, mostText = 254;
+  return std::min(std::max(field.width > 0 ? field.width : usualText, field.neededWidth), mostText);
 }
 
 std::string_view spelledOut(std::string_view digits, std::string_view pattern,

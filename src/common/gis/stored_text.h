@@ -14,8 +14,8 @@ namespace vortan {
 // numbers can't take the value. The buffer holds what has to be written in another way.
 std::string_view storedText(GisFieldType type, const GisValue& value, std::string& buffer);
 
-// Of a column of texts: as declared, or 100, and wider where a value needs it.
-constexpr int mostText = 254;  // that a column may declare
+// Of a column of texts: as declared, or 100, and wider where a value needs it. Other programs
+// accept no more than 254; longer texts stay whole where the format has room for them.
 int textWidth(const GisField& field);
 
 // The digits of a date or time in a record, spelled out for formats that have no such columns. A

@@ -2,6 +2,7 @@
 #include <ogrsf_frmts.h>
 
 #include <filesystem>
+#include <regex>
 
 #include "common/gpkg/functions.h"
 #include "common/sqlite/database.h"
@@ -102,7 +103,7 @@ TEST(ConvertLayers, AttributesKeepTheirValuesAndTypes) {
 
 // Whoever goes on drawing needs it.
 TEST(ConvertLayers, TextsKeepTheirRoom) {
-  const std::string longest(120, 'x');
+  const std::string longest(120, 'x'), longer(300, 'x');
   const struct {
     std::vector<std::string> columns;
     std::vector<Feature> features;
@@ -111,7 +112,8 @@ TEST(ConvertLayers, TextsKeepTheirRoom) {
                {{"Name Char(12)"}, {{"Point 1 2", "\"a\""}}, "Name String(12)"},
                {{"Name Char(12)"}, {{"Point 1 2", longest}}, "Name String(120)"},
                {{"Name Char(0)"}, {{"Point 1 2", "\"a\""}}, "Name String(100)"},
-               {{"Name Char(0)"}, {{"Point 1 2", longest}}, "Name String(120)"}};
+               {{"Name Char(0)"}, {{"Point 1 2", longest}}, "Name String(120)"},
+               {{"Name Char(300)"}, {{"Point 1 2", longer}}, "Name String(254)"}};
   for (const auto& row : cases) {
     const TemporaryFolder folder;
     writeMapInfoLayer(folder, "a", row.columns, row.features);
@@ -120,6 +122,9 @@ TEST(ConvertLayers, TextsKeepTheirRoom) {
     convert(folder, "b_P.shp", "c.mif");
     for (const char* file : {"b_P.shp", "b.mif", "c.mif"})
       EXPECT_EQ(fieldsOf(folder.path(file)), row.expected) << file;
+    for (const Feature& feature : row.features)
+      EXPECT_NE(folder.read("b.mid").find(feature.record), std::string::npos) << "cut";
+    EXPECT_EQ(folder.read("b.mif").find("Char(300)"), std::string::npos) << "others refuse it";
     EXPECT_EQ(folder.read("c.mif").find("Integer("), std::string::npos);
   }
 }
@@ -454,6 +459,43 @@ TEST(ConvertLayers, MapInfoLayersHoldEveryLetter) {
     EXPECT_NE(folder.read("c.mif").find(std::string("Charset ") + row.charset), std::string::npos);
     EXPECT_EQ(featuresOf(folder.path("c.mif")), (Lines{std::string(row.first) + "|POINT (1 2)",
                                                        std::string(row.second) + "|POINT (3 4)"}));
+  }
+}
+
+TEST(ConvertLayers, SaysWhenLettersStandInAnotherCodePage) {
+  const TemporaryFolder folder;
+  writeMapInfoLayer(folder, "a", {"Name Char(4)"},
+                    {{"Point 1 2", "\"xxxx\""}, {"Point 1 2", "\"xxxx\""}});
+  convert(folder, "a.mif", "b.shp");
+  const std::string table = folder.read("b_P.dbf");
+  const struct {
+    std::string codePage, text, expected;
+    bool warns = false;
+  } cases[] = {{"1251\n", "caf\xE9", "café", true},
+               {"ANSI 1251", "caf\xE9", "café", true},
+               {"ISO-8859-15", "caf\xE9", "café", true},
+               {"1251", "cafe", "cafe"},
+               {"1252", "caf\xE9", "café"},
+               {"ANSI 1252", "caf\xE9", "café"},
+               {"windows-1252\r\n", "caf\xE9", "café"},
+               {"ISO 8859-1", "caf\xE9", "café"},
+               {"88591", "caf\xE9", "café"},
+               {"LDID/87", "caf\xE9", "café"},
+               {"", "caf\xE9", "café"},
+               {"65001", "caf\xC3", "caf"},  // cut within a letter
+               {"utf-8", "caf\xC3", "caf"}};
+  for (const auto& row : cases) {
+    folder.write("b_P.cpg", row.codePage);
+    folder.write("b_P.dbf", std::regex_replace(table, std::regex("xxxx"), row.text));
+    const ProgramResult result =
+        runIn(folder, "cellmorph", {"-b", "-conv-gis", "-out", "c.mif", "b_P.shp"});
+    EXPECT_EQ(result.status, 0);
+    EXPECT_EQ(featuresOf(folder.path("c.mif")), Lines(2, row.expected + "|POINT (1 2)"));
+    const std::string warning =
+        "\nWARNING - Letters of b_P.dbf are read as those of code page 1252";
+    const std::size_t first = result.output.find(warning);
+    EXPECT_EQ(first != std::string::npos, row.warns) << row.codePage << result.output;
+    EXPECT_EQ(result.output.rfind(warning), first) << "once for a layer";
   }
 }
 
