@@ -157,49 +157,6 @@ bool mayRead(const std::string& name) { return access(name.c_str(), R_OK) == 0; 
 
 namespace {
 
-std::string temporaryName() {
-  static std::random_device random;
-  char name[32];
-  std::snprintf(name, sizeof name, ".part-%08x%08x", random(), random());
-  return name;
-}
-
-constexpr int mostAttempts = 100;  // to find an unused name
-
-}  // namespace
-
-bool createTemporaryFolder(const std::string& folder, std::string& name) {
-  for (int attempt = 0; attempt < mostAttempts; ++attempt) {
-    name = folder + temporaryName() + '/';
-    if (mkdir(name.c_str(), 0777) == 0) return true;
-    if (errno != EEXIST) break;
-  }
-  name.clear();
-  return false;
-}
-
-bool createTemporaryFile(const std::string& folder, const std::string& extension,
-                         const std::string& model, std::string& name) {
-  int descriptor = -1;
-  for (int attempt = 0; attempt < mostAttempts; ++attempt) {
-    name = folder + temporaryName() + extension;
-    descriptor = open(name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, newFilePermissions);
-    if (descriptor >= 0 || errno != EEXIST) break;
-  }
-  if (descriptor < 0) return false;
-  struct stat status;
-  if (stat(model.c_str(), &status) == 0) {
-    // The group first: changing it may clear permissions. A group that isn't the user's stays away.
-    if (fchown(descriptor, static_cast<uid_t>(-1), status.st_gid) != 0) errno = 0;
-    const mode_t ownersToo = mayWrite(model) ? 0 : S_IWUSR;
-    if (fchmod(descriptor, (status.st_mode & 07777) | ownersToo) != 0) errno = 0;
-  }
-  ::close(descriptor);
-  return true;
-}
-
-namespace {
-
 constexpr int endingSignals[] = {SIGINT, SIGTERM, SIGHUP};
 
 // Never destroyed: outputs that nobody closed are given up at the very end of the program.
@@ -226,6 +183,52 @@ class TemporaryFilesLock {
  private:
   sigset_t before_;
 };
+
+std::string temporaryName() {
+  static std::random_device random;
+  char name[32];
+  std::snprintf(name, sizeof name, ".part-%08x%08x", random(), random());
+  return name;
+}
+
+constexpr int mostAttempts = 100;  // to find an unused name
+
+}  // namespace
+
+bool createTemporaryFolder(const std::string& folder, std::string& name) {
+  const TemporaryFilesLock lock;
+  for (int attempt = 0; attempt < mostAttempts; ++attempt) {
+    name = folder + temporaryName() + '/';
+    if (mkdir(name.c_str(), 0777) == 0) return temporaryFiles.insert(name).second;
+    if (errno != EEXIST) break;
+  }
+  name.clear();
+  return false;
+}
+
+bool createTemporaryFile(const std::string& folder, const std::string& extension,
+                         const std::string& model, std::string& name) {
+  const TemporaryFilesLock lock;
+  int descriptor = -1;
+  for (int attempt = 0; attempt < mostAttempts; ++attempt) {
+    name = folder + temporaryName() + extension;
+    descriptor = open(name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, newFilePermissions);
+    if (descriptor >= 0 || errno != EEXIST) break;
+  }
+  if (descriptor < 0) return false;
+  temporaryFiles.insert(name);
+  struct stat status;
+  if (stat(model.c_str(), &status) == 0) {
+    // The group first: changing it may clear permissions. A group that isn't the user's stays away.
+    if (fchown(descriptor, static_cast<uid_t>(-1), status.st_gid) != 0) errno = 0;
+    const mode_t ownersToo = mayWrite(model) ? 0 : S_IWUSR;
+    if (fchmod(descriptor, (status.st_mode & 07777) | ownersToo) != 0) errno = 0;
+  }
+  ::close(descriptor);
+  return true;
+}
+
+namespace {
 
 // With calls that a signal's handler may make.
 void removeFolder(const char* name) {
@@ -265,6 +268,11 @@ void removeWhenInterrupted(const std::string& name) {
 void keepWhenInterrupted(const std::string& name) {
   const TemporaryFilesLock lock;
   temporaryFiles.erase(name);
+}
+
+void uninterrupted(const std::function<void()>& steps) {
+  const TemporaryFilesLock lock;
+  steps();
 }
 
 void watchSignals() {

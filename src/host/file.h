@@ -5,6 +5,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <string>
 
 namespace vortan {
@@ -50,17 +51,20 @@ bool copyInto(const std::string& from, const std::string& to);
 
 // Creates an empty hidden file with an unused name that ends in `extension`. It has the permissions
 // and the group of `model`, or those of any new file when there is no such file. On failure the
-// name is one that can't be created for the same reason.
+// name is one that can't be created for the same reason. It vanishes when a signal ends the run.
 bool createTemporaryFile(const std::string& folder, const std::string& extension,
                          const std::string& model, std::string& name);
 
 // The same for a folder. Its name ends with a separator.
 bool createTemporaryFolder(const std::string& folder, std::string& name);
 
-// Temporary files and folders that are to vanish when a signal (Ctrl+C, a closed terminal, kill)
-// ends the run.
+// Other files and folders that are to vanish when a signal (Ctrl+C, a closed terminal, kill) ends
+// the run. The second call keeps any.
 void removeWhenInterrupted(const std::string& name);
 void keepWhenInterrupted(const std::string& name);
+// For steps of which all are to be done or none: such a signal waits for their end. They can't call
+// the four above.
+void uninterrupted(const std::function<void()>& steps);
 // Installs the handlers; also lets a write to a closed pipe or beyond a user's limit fail in place
 // of ending the run.
 void watchSignals();

@@ -12,8 +12,10 @@ struct Renaming {
 };
 
 // Where a file can't be renamed its bytes are copied into place. When that fails too the user is
-// asked to free the name, and where nobody answers the files are kept under another. False, with
-// the reason and that name, when they didn't take theirs.
-bool takeNames(const std::vector<Renaming>& files, std::string& reason);
+// asked to free the name, and where nobody answers the files are kept under another: the result is
+// the file that was refused, with the reason and that name. Null when all have theirs; then what is
+// outdated goes, unless one of them has its name.
+const Renaming* takeNames(const std::vector<Renaming>& files,
+                          const std::vector<std::string>& outdated, std::string& reason);
 
 }  // namespace vortan

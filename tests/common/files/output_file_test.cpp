@@ -1,20 +1,67 @@
 #include "common/files/output_file.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <cerrno>
+#include <csignal>
+#include <cstdio>
 #include <filesystem>
+#include <functional>
 
 #include "common/files/file_unit.h"
 #include "common/files/registry.h"
 #include "common/files/run.h"
 #include "common/files/session.h"
 
+namespace {
+
+// What a test makes of the disk.
+struct {
+  bool hasLinks = true;
+  std::string mounted = "none";  // a file that can't be replaced
+  int signal = 0;                // comes when a file takes its name
+} disk;
+
+}  // namespace
+
+// These stand before the system's own.
+extern "C" int link(const char* from, const char* to) noexcept {
+  errno = EPERM;
+  return disk.hasLinks ? linkat(AT_FDCWD, from, AT_FDCWD, to, 0) : -1;
+}
+extern "C" int rename(const char* from, const char* to) noexcept {
+  if (disk.signal != 0) std::raise(disk.signal);
+  errno = EBUSY;
+  return from != disk.mounted && to != disk.mounted ? renameat(AT_FDCWD, from, AT_FDCWD, to) : -1;
+}
+
 namespace vortan::test {
 
 namespace fs = std::filesystem;
 using Access = FileUnit::Access;
+
+namespace {
+
+// A new "a.flt" and "a.hdr", which wait to take their names; "a.stx" is outdated.
+void replaceGrid(const std::function<void()>& beforeTheyTakeThem) {
+  int flt = 0, hdr = 0;
+  ENTEX_OPEN_FREE_UNIT(flt, "O ", "a.flt");
+  ENTEX_OPEN_FREE_UNIT(hdr, "O ", "a.hdr");
+  fileUnit(flt).write(std::string(5000, 'n'));
+  fileUnit(hdr).write("new");
+  OutputSet files;
+  ENTEX_CLOSE_UNIT(flt);
+  ENTEX_CLOSE_UNIT(hdr);
+  removeOutdated("a.stx");
+  beforeTheyTakeThem();
+  files.takeNames();
+}
+
+}  // namespace
 
 TEST(OutputFile, ReplacesOnlyWhenWhole) {
   const TemporaryFolder folder;
@@ -56,14 +103,55 @@ TEST(OutputFile, IsCopiedIntoAFileThatCannotBeReplaced) {
   const ProgramResult run = session(folder, [] {
     constexpr uid_t nobody = 65534;
     if (setuid(nobody) != 0) throw RunEnd{9};
-    int unit = 0;
-    ENTEX_OPEN_FREE_UNIT(unit, "O ", "a.csv");
-    fileUnit(unit).writeLine("new");
+    int units[2] = {};
+    ENTEX_OPEN_FREE_UNIT(units[0], "O ", "a.csv");
+    ENTEX_OPEN_FREE_UNIT(units[1], "O ", "b.csv");
+    fileUnit(units[0]).writeLine("new");
+    OutputSet files;
+    for (int& unit : units) ENTEX_CLOSE_UNIT(unit);
+    files.takeNames();
   });
   if (run.status == 9) GTEST_SKIP() << "needs another user";
   EXPECT_EQ(run.status, 0) << run.output;
   EXPECT_EQ(folder.read("a.csv"), "new\n");
-  EXPECT_EQ(folder.names().size(), 1u);
+  EXPECT_EQ(folder.names(), (std::vector<std::string>{"a.csv", "b.csv"}));
+}
+
+TEST(OutputFile, InterruptedOnesHaveAllTakenTheirNames) {
+  const TemporaryFolder folder;
+  for (const char* name : {"a.flt", "a.hdr", "a.stx"}) folder.write(name, "old");
+  const ProgramResult run = session(folder, [] { replaceGrid([] { disk.signal = SIGINT; }); });
+  EXPECT_EQ(run.status, 128 + SIGINT);
+  EXPECT_EQ(folder.names(), (std::vector<std::string>{"a.flt", "a.hdr"}));
+  EXPECT_EQ(folder.read("a.flt").size(), 5000u);
+  EXPECT_EQ(folder.read("a.hdr"), "new");
+}
+
+TEST(OutputFile, OlderOnesSurviveWhateverStopsTheNewOnes) {
+  const struct {
+    const char* name;
+    bool hasLinks;
+    const char* mounted;
+    bool isSecondRefused;  // otherwise the disk has no room for the first one's copy
+  } cases[] = {{"no links", false, "none", true},
+               {"first copied", true, "a.flt", true},
+               {"no room", true, "a.flt", false}};
+  for (const auto& c : cases) {
+    const TemporaryFolder folder;
+    for (const char* file : {"a.flt", "a.hdr", "a.stx"}) folder.write(file, "old");
+    const auto disturb = [&] {
+      disk.hasLinks = c.hasLinks;
+      disk.mounted = c.mounted;
+      const rlimit limit{1000, 1000};
+      if (!c.isSecondRefused) setrlimit(RLIMIT_FSIZE, &limit);
+      if (c.isSecondRefused && fs::remove("a.hdr")) fs::create_directories("a.hdr/in the way");
+    };
+    EXPECT_EQ(session(folder, [&] { replaceGrid(disturb); }).status, 1) << c.name;
+    EXPECT_EQ(folder.read("a.flt"), "old") << c.name;
+    EXPECT_EQ(folder.read("a.stx"), "old") << c.name;
+    EXPECT_EQ(folder.read("a_2.hdr"), "new") << c.name;
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder.path()), {}), 5) << c.name;
+  }
 }
 
 TEST(OutputFile, IsKeptUnderAnotherNameWhenNobodyFreesItsOwn) {
@@ -86,6 +174,8 @@ TEST(OutputFile, IsKeptUnderAnotherNameWhenNobodyFreesItsOwn) {
   });
   EXPECT_EQ(run.status, 1);
   EXPECT_TRUE(run.printed("The result is kept as \"a_3.shp\"")) << run.output;
+  EXPECT_TRUE(run.printed("Can't open: \na.dbf\n")) << run.output;
+  EXPECT_TRUE(run.printed("ERROR - File \"a.dbf\"")) << run.output;
   EXPECT_EQ(folder.names(),
             (std::vector<std::string>{"a.shp", "a_2.dbf", "a_3.dbf", "a_3.shp", "b_3.csv"}));
   EXPECT_EQ(folder.read("a.shp"), "old");
