@@ -65,6 +65,25 @@ void keepWhenInterrupted(const std::string& name);
 // For steps of which all are to be done or none: such a signal waits for their end. They can't call
 // the four above.
 void uninterrupted(const std::function<void()>& steps);
+
+// A file that only one run can have. Others wait for it, but for ten seconds at most: that run may
+// be waiting for its user. Where it can't be made, or the disk knows no locks, nobody waits.
+class LockFile {
+ public:
+  explicit LockFile(std::string name);
+  ~LockFile();
+  LockFile(const LockFile&) = delete;
+  LockFile& operator=(const LockFile&) = delete;
+
+  bool isOurs() const { return descriptor_ >= 0; }
+
+ private:
+  bool take();  // false while another run has it
+
+  std::string name_;
+  int descriptor_ = -1;
+};
+
 // Installs the handlers; also lets a write to a closed pipe or beyond a user's limit fail in place
 // of ending the run.
 void watchSignals();

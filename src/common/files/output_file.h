@@ -11,9 +11,12 @@
 // grows and tells why a run failed; a file in a folder that takes no new ones.
 #pragma once
 
+#include <map>
 #include <string>
 #include <string_view>
 #include <vector>
+
+#include "host/file.h"
 
 namespace vortan {
 
@@ -64,14 +67,19 @@ class OutputSet {
  private:
   friend class OutputFile;
   friend void removeOutdated(const std::string& name);
+  friend void lockFolder(const std::string& folder);
 
   OutputSet* outer_;
   std::vector<OutputFile> files_;
   std::vector<std::string> outdated_;
+  std::map<std::string, LockFile> locks_;  // by their names
 };
 // Removes a file that belongs to an older output of that name, if there is one. Within a set it
 // goes when the set takes its names, unless the set has written it anew.
 void removeOutdated(const std::string& name);
+// For names that depend on what the folder holds: other runs that call it wait until the set, the
+// outermost one, has taken its names. A missing folder is made.
+void lockFolder(const std::string& folder);
 
 // While one exists, the run is ending because it failed: commit() drops the output and reports no
 // error. So layers and units can be closed in the usual way without replacing anything.

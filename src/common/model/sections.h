@@ -74,6 +74,8 @@ struct SectionTable {
 // Names the tables. Two models in one folder may have the same names: a table that another layer
 // names stays, and this run's gets a number. Where an earlier layer of this run names it, too, the
 // other one is a copy, whose table gets the new values.
+//
+// Put an OutputSet around it: until that has taken its names, other runs don't name tables there.
 class SectionTables {
  public:
   // From where this run's layers name their tables. The model looks beside the layer.

@@ -2,6 +2,8 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <future>
+#include <set>
 #include <sstream>
 
 #include "tools/drainlay/support.h"
@@ -14,6 +16,14 @@ class DrainlaySections : public testing::Test, protected Drainlay {
   // One conduit with that cross-section.
   ProgramResult convertSection(const std::string& xsection, const std::string& more = "") {
     return convert("[CONDUITS]\nC1 A B 50 0.03\n[XSECTIONS]\nC1 " + xsection + "\n" + more);
+  }
+  // "3.inp", whose sections are 3 wide. Their names are the same in each.
+  void writeNetwork(const std::string& width) {
+    folder.write(width + ".inp",
+                 "[JUNCTIONS]\nA 10\nB 8\n[COORDINATES]\nA 0 0\nB 100 0\n"
+                 "[CONDUITS]\nC1 A B 50 0.03\nC2 A B 50 0.03\n[ORIFICES]\nO1 A B BOTTOM 0 0.6\n"
+                 "[XSECTIONS]\nC1 RECT_OPEN 1 " +
+                     width + "\nC2 ARCH 1 " + width + " 0\nO1 RECT_CLOSED 1 " + width + "\n");
   }
 };
 
@@ -198,12 +208,7 @@ TEST_F(DrainlaySections, LayersOfSectionsThatAreGoneBecomeEmpty) {
 TEST_F(DrainlaySections, TablesOfOthersStay) {
   const std::string surveyed = "X, Z\n0, 5.31\n4, 1.07\n9, 5.12\n";
   folder.write("xs/C1.csv", surveyed);
-  for (const std::string size : {"3", "4"})
-    folder.write(size + ".inp",
-                 "[JUNCTIONS]\nA 10\nB 8\n[COORDINATES]\nA 0 0\nB 100 0\n"
-                 "[CONDUITS]\nC1 A B 50 0.03\nC2 A B 50 0.03\n[ORIFICES]\nO1 A B BOTTOM 0 0.6\n"
-                 "[XSECTIONS]\nC1 RECT_OPEN 1 " +
-                     size + "\nC2 ARCH 1 " + size + " 0\nO1 RECT_CLOSED 1 " + size + "\n");
+  for (const std::string width : {"3", "4"}) writeNetwork(width);
   for (const char* input : {"3.inp", "4.inp", "3.inp", "4.inp"})
     ASSERT_EQ(runIn(folder, "drainlay", {input}).status, 0);
 
@@ -218,6 +223,21 @@ TEST_F(DrainlaySections, TablesOfOthersStay) {
   EXPECT_EQ(tableOf("1d_hw_4.inp_L.shp"), "C2_2.csv");
   EXPECT_EQ(cellOf(folder.read("matrix_flow/O1_A.csv"), "0.00", "9.00"), " 3.00");
   EXPECT_EQ(cellOf(folder.read("matrix_flow/O1_A_2.csv"), "0.00", "9.00"), " 4.00");
+}
+
+TEST_F(DrainlaySections, RunsAtTheSameTimeShareNoTables) {
+  std::vector<std::future<ProgramResult>> runs;
+  for (const std::string width : {"3", "4", "5", "6"}) {
+    writeNetwork(width);
+    runs.push_back(std::async(
+        std::launch::async, [this, width] { return runIn(folder, "drainlay", {width + ".inp"}); }));
+  }
+  for (auto& run : runs) EXPECT_EQ(run.get().status, 0);
+  std::set<std::string> tables;
+  for (const char* name : {"C1", "C1_2", "C1_3", "C1_4"})
+    tables.insert(folder.read("xs/" + std::string(name) + ".csv"));
+  EXPECT_EQ(tables.size(), 4u);
+  EXPECT_FALSE(tables.contains(""));
 }
 
 }  // namespace
