@@ -458,6 +458,25 @@ TEST(GeoPackageLayer, InterruptedRunsChangeNothing) {
   EXPECT_EQ(folder.names(), std::vector<std::string>{"in.gpkg"});
 }
 
+// What was changed last in a file still lies beside it when it is deleted after a crash.
+TEST(GeoPackageLayer, TakesNothingFromTheLogOfAnOlderFile) {
+  const TemporaryFolder folder;
+  createLayer(folder.path("in.gpkg"), "in", wkbUnknown, regions);
+  ASSERT_EQ(convert(folder, "in.gpkg", "new.gpkg").status, 0);
+  const auto killed = test::session(folder, [] {
+    const SQLITE_DATABASE older("new.gpkg", SQLITE_DATABASE::Access::update);
+    older.execute("PRAGMA journal_mode = WAL");
+    older.execute("DROP TABLE gpkg_contents");
+    std::_Exit(7);
+  });
+  EXPECT_EQ(killed.status, 7) << killed.errors;
+  std::filesystem::remove(folder.path("new.gpkg"));
+  ASSERT_TRUE(folder.has("new.gpkg-wal"));
+  ASSERT_EQ(convert(folder, "in.gpkg", "new.gpkg").status, 0);
+  EXPECT_EQ(complaints(folder.path("new.gpkg")), "");
+  EXPECT_EQ(folder.names(), (std::vector<std::string>{"in.gpkg", "new.gpkg"}));
+}
+
 TEST(GeoPackageLayer, OthersMayHoldOrRemoveTheFile) {
   const TemporaryFolder folder;
   createLayer(folder.path("in.gpkg"), "in", wkbUnknown, regions);
