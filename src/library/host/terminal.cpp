@@ -12,11 +12,13 @@ namespace vortan {
 
 namespace {
 
-// Terminals take their orders as sequences between the text.
-bool order(std::string_view sequence) {
+// Terminals take their orders as sequences between the text, which the console keeps names from.
+bool order(std::string_view begin, std::string_view text = {}, std::string_view end = {}) {
   consoleFlush();
   if (isatty(STDOUT_FILENO) == 0) return false;
-  consoleWrite(sequence);
+  std::fwrite(begin.data(), 1, begin.size(), stdout);
+  consoleWrite(text);
+  std::fwrite(end.data(), 1, end.size(), stdout);
   consoleFlush();
   return true;
 }
@@ -33,9 +35,7 @@ void VNFREECONSOLE() {
   }
 }
 
-bool VNSETCONSOLETITLE(std::string_view title) {
-  return !order("\033]0;" + std::string(title) + "\a");
-}
+bool VNSETCONSOLETITLE(std::string_view title) { return !order("\033]0;", title, "\a"); }
 
 bool VNSETCONSOLEWINDOW(int top, int left, int bottom, int right) {
   char sequence[80];
