@@ -10,11 +10,11 @@ namespace vortan {
 
 namespace {
 
-// It would end the number: 0,5 would be 0.
-bool hasDecimalComma(std::string_view text) {
+// Free format would read 0,5 as 0, 1/2 as 1 and 2*5 as 5. "0.5 m" and "0.5, 7" are fine.
+bool isCutOff(std::string_view text) {
   text = strTrim(text);
-  const std::string_view rest = text.substr(std::min(text.size(), text.find_first_of(", \t")));
-  return rest.size() > 1 && rest[0] == ',' && isDigit(rest[1]);
+  const std::string_view rest = text.substr(std::min(text.size(), text.find_first_of(" \t,/*")));
+  return rest.size() > 1 && rest.substr(0, 2).find_first_of(" \t") == rest.npos;
 }
 
 }  // namespace
@@ -30,6 +30,10 @@ bool CommandLine::next() {
 }
 
 const std::string& CommandLine::takeNext() {
+  // "-output x.asc" is fine. But what follows "-out=x.asc" or "-outmax_5m" is an input.
+  if (!std::ranges::all_of(value(), isLetter))
+    failRun(joined("ERROR - The value of option -", word_.substr(0, keywordLength_),
+                   " has to stand behind a blank: \"-", word_, "\""));
   if (!hasNext()) failRun(joined("ERROR - Option \"-", word_, "\" needs a value after it."));
   return arguments_[following_++];
 }
@@ -42,13 +46,13 @@ bool CommandLine::beginsWith(std::string_view keyword) {
 }
 
 bool readOptionValue(std::string_view text, int& value) {
-  return !hasDecimalComma(text) && strReadInt(text, value);
+  return !isCutOff(text) && strReadInt(text, value);
 }
 bool readOptionValue(std::string_view text, float& value) {
-  return !hasDecimalComma(text) && strReadReal(text, value);
+  return !isCutOff(text) && strReadReal(text, value);
 }
 bool readOptionValue(std::string_view text, double& value) {
-  return !hasDecimalComma(text) && strReadDouble(text, value);
+  return !isCutOff(text) && strReadDouble(text, value);
 }
 
 bool readOptionValue(std::string_view text, std::string& value) {

@@ -4,6 +4,7 @@
 #include <iterator>
 #include <utility>
 
+#include "common/control/command_line.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "grid/compression.h"
@@ -46,7 +47,7 @@ void setCompression(Settings&, std::string_view value) {
 
 void setLevel(Settings&, std::string_view value) {
   int level = 0;
-  if (strReadInt(value, level) && level >= -1 && level <= 9) {
+  if (readOptionValue(value, level) && level >= -1 && level <= 9) {
     gridSetCompressionLevel(level, GRID_FORMAT_TIF);
   } else {
     warn("Unable to interpret ZLEVEL or ZLEVEL outside bounds", value);
@@ -55,7 +56,7 @@ void setLevel(Settings&, std::string_view value) {
 
 void setPredictor(Settings&, std::string_view value) {
   int predictor = 0;
-  if (strReadInt(value, predictor) && predictor < 3) {
+  if (readOptionValue(value, predictor) && predictor < 3) {
     gridSetPredictor(predictor, GRID_FORMAT_TIF);
     gridSetPredictor(predictor, GRID_FORMAT_GPKG);
   } else {
@@ -66,7 +67,7 @@ void setPredictor(Settings&, std::string_view value) {
 void setThreads(Settings&, std::string_view value) {
   int threads = 0;
   if (strEqualNoCase(value, "ALL_CPUS")) return;
-  if (strReadInt(value, threads)) {
+  if (readOptionValue(value, threads)) {
     setThreadCount(std::clamp(threads, 1, threadCount()));
   } else {
     warn("Unable to interpret NUM_THREADS", value);
@@ -74,7 +75,8 @@ void setThreads(Settings&, std::string_view value) {
 }
 
 void setDecimals(Settings& settings, std::string_view value) {
-  if (!strReadInt(value, settings.decimals)) warn("Unable to interpret DECIMAL_PRECISION", value);
+  if (!readOptionValue(value, settings.decimals))
+    warn("Unable to interpret DECIMAL_PRECISION", value);
 }
 
 void checkTiles(Settings& settings, std::string_view value) {

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "common/control/command_line.h"
 #include "common/files/claims.h"
 #include "common/files/paths.h"
 #include "common/files/questions.h"
@@ -78,7 +79,7 @@ void askForGridSize(CAST_OPTIONS& options, std::string_view reason) {
        .console = joined("\n", reason, "  Enter spacing in metres -> "),
        .nobody = joined("ERROR - ", reason, " -grid5 makes it 5 m.")},
       &text);
-  if (!strReadDouble(text, options.gridSize) || !(options.gridSize > 0))
+  if (!readOptionValue(text, options.gridSize) || !(options.gridSize > 0))
     failRun("ERROR - The grid spacing must be above 0.");
 }
 

@@ -19,9 +19,9 @@ void readEventFile(SERIES_OPTIONS& options, CommandLine& line) {
   constexpr std::string_view required =
       "Text file containing event names required as next argument when using the Multiple RAFTS "
       "events -mr switch";
-  if (!line.next()) return;
-  options.eventFile = strTrimRight(line.argument());
-  if (line.isOption())
+  if (!line.hasNext()) return;
+  options.eventFile = strTrimRight(line.takeNext());
+  if (optionWord(options.eventFile))
     msgWrite(1, joined("ERROR - ", required));
   else if (options.eventFile.empty())
     msgWrite(1, joined("ERROR -", required, ", blank encountered."));

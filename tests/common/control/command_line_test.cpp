@@ -51,6 +51,7 @@ TEST(CommandLine, SaysWhatDoesNotFit) {
   const std::pair<Arguments, OptionResult> cases[] = {
       {{"-cd"}, OptionResult::unreadable},    {{"-countx"}, OptionResult::unreadable},
       {{"-cd0,5"}, OptionResult::unreadable}, {{"-level", "x"}, OptionResult::unreadable},
+      {{"-cd1/2"}, OptionResult::unreadable}, {{"-count2*3"}, OptionResult::unreadable},
       {{"-b"}, OptionResult::unknown},        {{"-"}, OptionResult::unknown},
       {{""}, OptionResult::unknown},          {{"-cdx", "-xb"}, OptionResult::applied},
   };

@@ -298,6 +298,8 @@ TEST_F(ResultcastDat, RefusesWhatItCannotConvert) {
   EXPECT_EQ(run({"-mif", "missing.dat"}).status, 1);
   EXPECT_EQ(run({"x_h.dat"}).errors, "ERROR - No output format flag specified.\n");
   EXPECT_EQ(run({"-asc", "-mif", "x_h.dat"}).status, 1);
+  EXPECT_EQ(runIn(folder, "resultcast", {"-asc", "-grid", "x_h.dat"}, "2,5\n").errors,
+            "ERROR - The grid spacing must be above 0.\n");
   EXPECT_EQ(run({"-mif", "-max", "-min", "x_h.dat"}).errors,
             "Error - Both max (-max) and min (-min) arguments found, please specify only one.\n");
 }
