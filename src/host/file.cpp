@@ -4,6 +4,7 @@
 #include <fcntl.h>
 #include <signal.h>
 #include <sys/file.h>
+#include <sys/mman.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
@@ -64,6 +65,12 @@ bool File::open(const std::string& name, Mode mode) {
   // Not by O_TRUNC: a file that was emptied goes to the disk when it is closed, and that takes
   // time.
   return mode != Mode::replace || size() == 0 || endAt(0);
+}
+
+bool File::openInMemory() {
+  close();
+  descriptor_ = memfd_create("text", MFD_CLOEXEC);
+  return descriptor_ >= 0;
 }
 
 bool File::close() {

@@ -22,6 +22,7 @@ class File {
   ~File() { close(); }
 
   bool open(const std::string& name, Mode mode);
+  bool openInMemory();  // an empty one without a name, to write and read
   bool close();
   bool isOpen() const { return descriptor_ >= 0; }
 

@@ -150,6 +150,20 @@ TEST_F(GridFiles, OfAnotherKindOfHeaderAreReadAfterWhatIsAdvised) {
   EXPECT_EQ(rowsAfterAdvice(folder, "a.flt"), "1 2 3|4 - 6");
 }
 
+TEST_F(GridFiles, AreReadAsPowerShellWritesText) {
+  const auto write = [&](const char* name, const std::string& text) {
+    std::string bytes = "\xFF\xFE";
+    for (const char c : text) (bytes += c) += '\0';
+    folder.write(name, bytes);
+  };
+  write("a.asc", asciiGrid({"1 2 3", "4 -999 6"}));
+  write("a.prj", "PROJCS[\"here\"]\r\n");
+  const ProgramResult run = runIn(folder, "cellmorph", {"-b", "-conv", "-out", "b.flt", "a.asc"});
+  ASSERT_EQ(run.status, 0) << run.output;
+  EXPECT_EQ(rowsOf(folder.path("b.flt")), "1 2 3|4 - 6");
+  EXPECT_EQ(folder.read("b.prj"), "PROJCS[\"here\"]\n");
+}
+
 struct Text {
   Cells cells;  // of one row
   AscForm form;

@@ -64,8 +64,6 @@ bool readWord(std::string_view word, double null, double& value) {
 
 }  // namespace
 
-D12Reader::D12Reader(FileUnit& file) : file_(file) { file.decodeUtf16(); }
-
 bool D12Reader::next() {
   depth += opened_;
   opened_ = 0;

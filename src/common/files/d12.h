@@ -19,7 +19,7 @@ namespace vortan {
 
 class D12Reader {
  public:
-  explicit D12Reader(FileUnit& file);
+  explicit D12Reader(FileUnit& file) : file_(file) {}
 
   bool next();  // to the next line that says something; false at the end
   // The rows of a block that the line has opened, and that holds nothing else.

@@ -42,8 +42,7 @@ class FileUnit {
   // The next line without its line end (LF or CR LF); false at the end of the file. The text stays
   // valid until the next call on this unit.
   bool readLine(std::string_view& line);
-  // For formats that come in UTF-16, too: from the start of such a file, lines then arrive as
-  // UTF-8. Positions mean nothing in it.
+  // A text in UTF-16 is one in UTF-8 from now on, from its start and in every way.
   void decodeUtf16();
   void stepBack();  // the next readLine gives the last line once more
   bool atEnd();     // nothing is left to read

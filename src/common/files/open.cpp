@@ -114,11 +114,6 @@ std::string findNamedInput(const std::string& name) {
   return {};
 }
 
-// Text in a form that no program here can read: two bytes for each character.
-bool isWideText(std::string_view line) {
-  return line.starts_with("\xFF\xFE") || line.starts_with("\xFE\xFF");
-}
-
 // The start of the first line, in whole characters.
 std::string firstText(FileUnit& file) {
   std::string text(4096, '\0');
@@ -129,20 +124,13 @@ std::string firstText(FileUnit& file) {
   return text.substr(0, lineEnd);
 }
 
-void checkEncoding(FileUnit& file) {
-  const std::string line = firstText(file);
-  const std::string extension = pathExtension(file.name());
-  if (isWideText(line)) {
-    if (extension != ".12da" && extension != ".4da")  // their reader knows it
-      msgWrite(
-          1,
-          "WARNING 0629 - File contains non ANSI characters.  Ensure that file is saved in ANSI "
-          "encoding not some version of UTF.");
-  } else if (!isUtf8(line) && extension != ".mid") {  // its .mif names a charset
+void settleEncoding(FileUnit& file) {
+  file.decodeUtf16();                                            // so do 12d and PowerShell write
+  const bool hasCharset = pathExtension(file.name()) == ".mid";  // its .mif names it
+  if (!hasCharset && !isUtf8(firstText(file)))
     msgWrite(1,
              "WARNING 0629 - File contains characters that are not UTF-8.  They are taken for "
              "ANSI (Latin-1).");
-  }
   file.rewind();
 }
 
@@ -153,7 +141,7 @@ Outcome openInput(FileUnit& file, int unit, std::string& name, const Mode& mode,
     name = found;
     noteInput({found, ""});
     showSuccess(unit);
-    if (mode.code == "I ") checkEncoding(file);
+    if (mode.code == "I ") settleEncoding(file);
     if (entexRegistry().copyInputs) copyInputFile(found);
     return Outcome::open;
   }

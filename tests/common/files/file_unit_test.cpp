@@ -71,6 +71,9 @@ TEST(FileUnit, DecodesUtf16) {
     int count = 0;
     for (; file.readLine(text); ++count) ASSERT_EQ(text, decoded) << count;
     EXPECT_EQ(count, 100'000);
+    file.moveTo(file.size() / 2);
+    file.readLine(text);
+    EXPECT_EQ(text, decoded);
   }
 }
 

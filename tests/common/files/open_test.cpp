@@ -94,11 +94,7 @@ TEST(Open, WarnsOfTextThatIsNotUtf8) {
   const TemporaryFolder folder;
   const std::pair<std::string_view, std::string_view> cases[] = {
       {"caf\xC3\xA9", ""},
-      {"caf\xE9", "WARNING 0629 - File contains characters that are not UTF-8."},
-      {std::string_view("\xFF\xFE"
-                        "c\0",
-                        4),
-       "WARNING 0629 - File contains non ANSI characters."}};
+      {"caf\xE9", "WARNING 0629 - File contains characters that are not UTF-8."}};
   for (const auto& [text, warning] : cases) {
     folder.write("a.csv", text);
     const ProgramResult run = session(folder, reading("a.csv"));
