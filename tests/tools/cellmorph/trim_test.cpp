@@ -197,7 +197,10 @@ TEST_F(CellmorphTrim, CutsTilesByRegionsThatLieInSomeOfThem) {
 TEST_F(CellmorphTrim, PassesOverRegionsThatAreSmallerThanACell) {
   const Feature yard{region("112 212, 116 212, 116 216"), "\"yard\""};
   writeRegions({yard, {region("115 215, 145 215, 145 235, 115 235"), "\"park\""}});
-  EXPECT_EQ(run({"-trim", "regions.mif", "dem.asc"}).status, 0);
+  const ProgramResult result = run({"-trim", "regions.mif", "dem.asc"});
+  EXPECT_EQ(result.status, 0);
+  EXPECT_TRUE(result.printed("and gets no grid, region name: yard\n")) << result.output;
+  EXPECT_FALSE(result.printed("region name: park"));
   EXPECT_TRUE(folder.has("park_dem.asc"));
   EXPECT_FALSE(folder.has("yard_dem.asc"));
   writeRegions({yard});
