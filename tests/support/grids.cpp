@@ -7,8 +7,6 @@
 #include <sstream>
 #include <stdexcept>
 
-#include "common/text/text.h"
-
 namespace vortan::test {
 
 std::string asciiGrid(const std::vector<std::string>& rows, const std::string& noData) {
@@ -69,16 +67,7 @@ std::string rowsOf(const std::string& path) {
 
 std::string rowsAfterAdvice(const TemporaryFolder& folder, const std::string& grid) {
   const ProgramResult refused = runIn(folder, "cellmorph", {"-b", "-conv", "-asc", grid});
-  constexpr std::string_view mark = "This makes a copy that can be read: ";
-  const std::size_t begin = refused.output.find(mark);
-  if (refused.status != 1 || begin == std::string::npos) return refused.output;
-  std::string command = refused.output.substr(begin + mark.size());
-  command.resize(command.find('\n'));
-  constexpr std::string_view number = "NUMBER";  // of a system, which the user has to choose
-  if (const std::size_t at = command.find(number); at != std::string::npos)
-    command.replace(at, number.size(), "28356");
-  if (std::system(joined("cd '", folder.path(), "' && ", command, " >/dev/null").c_str()) != 0)
-    return joined("ERROR in ", command);
+  if (!followAdvice(folder, refused)) return refused.output;
   const ProgramResult read = runIn(folder, "cellmorph", {"-b", "-conv", "-asc", "copy.tif"});
   return read.status == 0 ? rowsOf(folder.path("copy.asc")) : read.output;
 }

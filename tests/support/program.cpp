@@ -90,4 +90,16 @@ ProgramResult runIn(const TemporaryFolder& folder, const std::string& program,
   return {status, streams.read("output"), streams.read("errors")};
 }
 
+bool followAdvice(const TemporaryFolder& folder, const ProgramResult& refused) {
+  constexpr std::string_view mark = "This makes a copy that can be read: ";
+  const std::size_t begin = refused.output.find(mark);
+  if (refused.status != 1 || begin == std::string::npos) return false;
+  std::string command = refused.output.substr(begin + mark.size());
+  command.resize(command.find('\n'));
+  constexpr std::string_view number = "NUMBER";  // of a system, which the user has to choose
+  if (const std::size_t at = command.find(number); at != std::string::npos)
+    command.replace(at, number.size(), "28356");
+  return std::system(("cd '" + folder.path() + "' && " + command + " >/dev/null").c_str()) == 0;
+}
+
 }  // namespace vortan::test

@@ -960,6 +960,18 @@ TEST(ConvertLayers, SaysWhatAUserCanDo) {
   }
 }
 
+TEST(ConvertLayers, ReadsTheCopiesOfShapefilesThatItAdvises) {
+  const TemporaryFolder folder;
+  folder.write("surface.csv", "id,WKT\n1,\"TIN Z (((0 0 1,9 9 2,9 0 3,0 0 1)))\"\n");
+  convertLayer(folder.path("surface.csv"), folder.path("surface.shp"));
+  const ProgramResult refused =
+      runIn(folder, "cellmorph", {"-b", "-conv-gis", "-out", "b.mif", "surface.shp"});
+  EXPECT_TRUE(refused.printed("MultiPatch"));
+  ASSERT_TRUE(followAdvice(folder, refused)) << refused.output;
+  convert(folder, "copy.shp", "b.mif");
+  EXPECT_TRUE(featuresOf(folder.path("b.mif"))[0].ends_with("|POLYGON ((0 0,9 9,9 0,0 0))"));
+}
+
 // The limit is the same in every format.
 TEST(ConvertLayers, RegionsOfManyRingsGoThereAndBack) {
   const TemporaryFolder folder;
