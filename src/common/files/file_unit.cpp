@@ -203,11 +203,11 @@ bool FileUnit::readLine(std::string_view& line) {
   return true;
 }
 
-void FileUnit::decodeUtf16() {
+bool FileUnit::decodeUtf16() {
   State& s = *state_;
   std::string bytes(2, '\0');
-  if (!s.file.readAt(0, bytes.data(), bytes.size())) return;
-  if (bytes != "\xFF\xFE" && bytes != "\xFE\xFF") return;
+  if (!s.file.readAt(0, bytes.data(), bytes.size())) return false;
+  if (bytes != "\xFF\xFE" && bytes != "\xFE\xFF") return false;
   const ByteOrder order = bytes[0] == '\xFF' ? ByteOrder::little : ByteOrder::big;
   File memory;
   if (!memory.openInMemory()) s.fail();
@@ -223,6 +223,7 @@ void FileUnit::decodeUtf16() {
   s.isDecoded = true;
   s.offset = 0;
   s.next = s.end = s.lineStart = 0;
+  return true;
 }
 
 void FileUnit::stepBack() { state_->next = state_->lineStart; }

@@ -42,8 +42,9 @@ class FileUnit {
   // The next line without its line end (LF or CR LF); false at the end of the file. The text stays
   // valid until the next call on this unit.
   bool readLine(std::string_view& line);
-  // A text in UTF-16 is one in UTF-8 from now on, from its start and in every way.
-  void decodeUtf16();
+  // A text in UTF-16 is one in UTF-8 from now on, from its start and in every way. False when it is
+  // in another encoding.
+  bool decodeUtf16();
   void stepBack();  // the next readLine gives the last line once more
   bool atEnd();     // nothing is left to read
   // Up to `count` bytes; the result is how many there were.

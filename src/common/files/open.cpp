@@ -125,12 +125,18 @@ std::string firstText(FileUnit& file) {
 }
 
 void settleEncoding(FileUnit& file) {
-  file.decodeUtf16();                                            // so do 12d and PowerShell write
-  const bool hasCharset = pathExtension(file.name()) == ".mid";  // its .mif names it
-  if (!hasCharset && !isUtf8(firstText(file)))
+  const std::string extension = pathExtension(file.name());
+  if (file.decodeUtf16()) {
+    if (extension != ".12da" && extension != ".4da")  // 12d writes them so
+      msgWrite(
+          1,
+          "WARNING 0629 - File contains non ANSI characters.  Ensure that file is saved in ANSI "
+          "encoding not some version of UTF.");
+  } else if (extension != ".mid" && !isUtf8(firstText(file))) {  // its .mif names a charset
     msgWrite(1,
              "WARNING 0629 - File contains characters that are not UTF-8.  They are taken for "
              "ANSI (Latin-1).");
+  }
   file.rewind();
 }
 

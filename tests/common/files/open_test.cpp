@@ -92,15 +92,18 @@ TEST(Open, CorrectsLetterCase) {
 
 TEST(Open, WarnsOfTextThatIsNotUtf8) {
   const TemporaryFolder folder;
-  const std::pair<std::string_view, std::string_view> cases[] = {
-      {"caf\xC3\xA9", ""},
-      {"caf\xE9", "WARNING 0629 - File contains characters that are not UTF-8."}};
-  for (const auto& [text, warning] : cases) {
-    folder.write("a.csv", text);
+  const struct {
+    std::string bytes, text, warning;
+  } cases[] = {
+      {"caf\xC3\xA9", "caf\xC3\xA9", ""},
+      {"caf\xE9", "caf\xE9", "WARNING 0629 - File contains characters that are not UTF-8."},
+      {{'\xFF', '\xFE', 'c', '\0'}, "c", "WARNING 0629 - File contains non ANSI characters."}};
+  for (const auto& row : cases) {
+    folder.write("a.csv", row.bytes);
     const ProgramResult run = session(folder, reading("a.csv"));
-    EXPECT_EQ(run.printed("WARNING"), !warning.empty()) << run.output;
-    EXPECT_TRUE(run.printed(warning)) << run.output;
-    EXPECT_TRUE(run.printed("[" + std::string(text.substr(0, 3)))) << "read from the start";
+    EXPECT_EQ(run.printed("WARNING"), !row.warning.empty()) << run.output;
+    EXPECT_TRUE(run.printed(row.warning)) << run.output;
+    EXPECT_TRUE(run.printed("[" + row.text)) << "read from the start";
   }
 }
 
