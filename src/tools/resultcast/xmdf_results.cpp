@@ -162,17 +162,21 @@ class XmdfResults : public MeshResults {
     const XMDF_DATASET_TYPE& dataset = selected_[number_];
     printLine("\nGetting data from group: ", dataset.path);
     data_.reset();
-    orFail(joined("ERROR - Unable to open group ", dataset.path, " in ", options_.input), [&] {
-      data_.emplace(file_.id, dataset.path);
-      printLine("   Time Units:         ", data_->timeUnits());
-    });
+    const std::string timeUnits =
+        orFail(joined("ERROR - Unable to open group ", dataset.path, " in ", options_.input), [&] {
+          data_.emplace(file_.id, dataset.path);
+          return data_->timeUnits();
+        });
+    const std::size_t nodes = data_->valueCount();
+    const std::size_t cells =
+        data_->activeCount() > 0 ? data_->activeCount() : mesh_.elements.size();
+    printLine("   Number of nodes:    ", strFromInt(static_cast<std::int64_t>(nodes)));
+    printLine("   Number of cells:    ", strFromInt(static_cast<std::int64_t>(cells)));
+    printLine("   Time Units:         ", timeUnits);
     if (data_->componentCount() != (dataset.isVector ? 2 : 1))
       failRun(joined("ERROR - ", dataset.path, " holds ", strFromInt(components()),
                      " values for each node."));
-    const std::size_t cells = data_->activeCount();
-    isCellCentred_ =
-        checkResultSize({".xmdf", data_->valueCount(), cells == 0 ? mesh_.elements.size() : cells},
-                        options_, mesh_);
+    isCellCentred_ = checkResultSize({".xmdf", nodes, cells}, options_, mesh_);
     times_ = xmdf_get_times(dataset, *data_, options_.timesInSeconds);
     time_ = 0;
     end_ = times_.size();

@@ -176,6 +176,17 @@ TEST_F(ResultcastXmdf, WritesNoLayerWithoutContent) {
   EXPECT_TRUE(outputs({"-mif", "-typeh", "-t0", "-arrow", "x.xmdf"}).starts_with("status 1"));
 }
 
+TEST_F(ResultcastXmdf, TellsWhatTheFileHolds) {
+  const ProgramResult result = run({"-asc", "-grid10", "-typev", "-t0", "x.xmdf"});
+  EXPECT_TRUE(
+      result.printed("\".\n   Number of scalar datasets: 5\n   Number of vector datasets: 1\n"
+                     "Scalar datasets available: \n    1: run/Maximums/Water Level\n"))
+      << result.output;
+  // The vectors have no flags for cells: they are on those of the mesh.
+  EXPECT_TRUE(result.printed("   Number of nodes:    9\n   Number of cells:    3\n"))
+      << result.output;
+}
+
 TEST_F(ResultcastXmdf, SaysWhatIsMissing) {
   const struct {
     std::vector<std::string> options;
