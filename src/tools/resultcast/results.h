@@ -48,6 +48,8 @@ struct ResultSeries {
   std::vector<ResultTime> times{{}};  // of the first dataset
   std::size_t datasets = 1;
   std::size_t quantities = 1;  // a maximum is of the same one as the levels at all times
+  // Of a .dat file, whichever are converted: a name must tell each from all others.
+  std::vector<ResultTime> timesOfFile{};
 };
 
 class MeshResults {

@@ -126,6 +126,18 @@ TEST_F(ResultcastProfiles, NeedNoProjection) {
   EXPECT_NE(folder.read("l_x_h_Max_a.csv"), "");
 }
 
+TEST_F(ResultcastProfiles, TellTheSameTimesApartInEveryRun) {
+  const std::vector<float> levels(meshNodes, 1);
+  folder.write("x_h.dat", datFile({{120, levels}, {120.1667F, levels}, {120.25F, levels}}));
+  writeMapInfoLayer(folder, "a", {"Name Char(20)"}, {{"Line 1 5 9 5", "\"b\""}});
+  const std::string first = "a_x_h_120..mid a_x_h_120..mif a_x_h_120._b.csv",
+                    second = "a_x_h_120.1667.mid a_x_h_120.1667.mif a_x_h_120.1667_b.csv",
+                    third = "a_x_h_120.2500.mid a_x_h_120.2500.mif a_x_h_120.2500_b.csv";
+  EXPECT_EQ(outputs({"-lp", "a.mif", "-t120", "x_h.dat"}), first);
+  EXPECT_EQ(outputs({"-lp", "a.mif", "-t120.1667", "x_h.dat"}), second);
+  EXPECT_EQ(outputs({"-lp", "a.mif", "-t120.25", "x_h.dat"}), third);
+}
+
 TEST_F(ResultcastProfiles, LeaveTheGeoPackageOfTheirLinesAlone) {
   writeMapInfoLayer(folder, "v1.2", {"Name Char(20)"}, {{"Line 0 0 10 0", "\"a\""}});
   convertLayer(folder.path("v1.2.mif"), folder.path("in.gpkg"));
