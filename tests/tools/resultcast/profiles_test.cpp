@@ -126,6 +126,36 @@ TEST_F(ResultcastProfiles, NeedNoProjection) {
   EXPECT_NE(folder.read("l_x_h_Max_a.csv"), "");
 }
 
+TEST_F(ResultcastProfiles, RefuseATextForALevel) {
+  writeMapInfoLayer(folder, "gauges", {"Level Float"}, {{"Point 5 5", "\"high\""}});
+  EXPECT_EQ(run({"-cp", "gauges.mif", "x_h.dat"}).errors,
+            "ERROR - Could not read the following line in .mid file - check for correct "
+            "attributes\n");
+}
+
+TEST_F(ResultcastProfiles, AskOnceForAMissingLayer) {
+  writeMapInfoLayer(folder, "site", {"Level Float"}, {{"Point 5 5", "1"}, {"Line 1 5 9 5", "1"}});
+  // Another answer would have more points.
+  writeMapInfoLayer(folder, "more", {"Level Float"}, {{"Point 5 5", "1"}, {"Point 6 5", "1"}});
+  const struct {
+    std::vector<std::string> options;
+    std::string layer;  // named after the answer, or in the letter case that was typed
+  } cases[] = {{{"-cp", "miss.mif"}, "site_x_h_Max"},
+               {{"-cp", "miss.gpkg >> site"}, "site_x_h_Max"},
+               {{"-lp", "miss"}, "site_x_h_Max"},
+               {{"-cp", "miss.shp", "-lp", "miss.shp"}, "site_x_h_Max_2"},
+               {{"-cp", "SITE.mif"}, "SITE_x_h_Max"}};
+  for (auto [options, layer] : cases) {
+    options.push_back("x_h.dat");
+    const ProgramResult result =
+        runIn(folder, "resultcast", options, "site.mif\nmore.mif\nmore.mif\n");
+    EXPECT_EQ(result.status, 0) << options[1] << result.errors;
+    EXPECT_EQ(featuresOf(folder.path(layer + ".mif")).size(), 1u) << options[1];
+    for (const char* extension : {".mif", ".mid"})
+      std::filesystem::remove(folder.path(layer + extension));
+  }
+}
+
 TEST_F(ResultcastProfiles, TellTheSameTimesApartInEveryRun) {
   const std::vector<float> levels(meshNodes, 1);
   folder.write("x_h.dat", datFile({{120, levels}, {120.1667F, levels}, {120.25F, levels}}));
