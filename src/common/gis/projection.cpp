@@ -53,6 +53,14 @@ bool isGeographic(const GisProjection& projection) {
          ((says("GEOG") || says("GEODCRS")) && !says("PROJC"));
 }
 
+std::string otherProjectionText(GisFormat format, std::string_view command) {
+  const bool isMif = format == GisFormat::mif, isShapefile = format == GisFormat::shapefile;
+  const std::string_view layer = isMif ? ".mif file" : isShapefile ? ".shp file" : ".gpkg layer";
+  const std::string_view usual = isMif ? "MI" : isShapefile ? "SHP" : "GPKG";
+  return joined(" 0305 - Projection of ", layer, " is different to that specified by the ",
+                command.empty() ? usual : command, " Projection == command.");
+}
+
 std::string newerWktOf(const GisProjection& projection) {
   std::string text = wktOf(projection);
   if (!isBeforeWkt(text)) return text;

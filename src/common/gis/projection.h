@@ -25,6 +25,13 @@ std::string wktOf(const GisProjection& projection);
 std::string prjTextOf(const GisProjection& projection);
 std::string coordSysOf(const GisProjection& projection);
 
+// Whether the same coordinates mean other places in one than in the other, as far as both are
+// understood. Formats, and the programs that write them, have words of their own for a system.
+bool liesElsewhere(const GisProjection& a, const GisProjection& b);
+// What the WARNING or ERROR 0305 says of such a layer. Control files may call the command
+// otherwise.
+std::string otherProjectionText(GisFormat format, std::string_view command = {});
+
 // Whether coordinates are longitudes and latitudes.
 bool isGeographic(const GisProjection& projection);
 

@@ -5,6 +5,7 @@
 #include "common/files/registry.h"
 #include "common/files/run.h"
 #include "common/gis/mif.h"
+#include "common/gis/projection.h"
 #include "common/messages/messages.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -56,11 +57,9 @@ bool isSameCoordSys(std::string_view a, std::string_view b, bool ignoreBounds) {
   return ignoreBounds ? mifStripBounds(first) == mifStripBounds(second) : first == second;
 }
 
-void reportProjection(std::string_view extension, std::string_view command, bool isError,
+void reportProjection(GisFormat format, bool isError, std::string_view command,
                       std::string_view check) {
-  const std::string text =
-      joined(" 0305 - Projection of ", extension, " is different to that specified by the ",
-             command, " Projection == command.");
+  const std::string text = otherProjectionText(format, command);
   if (!isError)
     msgWrite(0, "WARNING" + text);
   else
@@ -76,17 +75,16 @@ void checkProjection(int gisID, const GisHeader& header, const LayerChecks& chec
   if (format == GisFormat::mif) {
     if (!expected.coordSys.empty() &&
         !isSameCoordSys(found.coordSys, expected.coordSys, checks.ignoreBounds))
-      reportProjection(".mif file", "MI", isError);
+      reportProjection(format, isError);
     return;
   }
-  const bool isShapefile = format == GisFormat::shapefile;
   if (expected.wkt.empty()) return;
   if (found.wkt.empty()) {
-    if (isShapefile && !findInputFile(DataName(gisLayerName(gisID)).stem + ".prj").empty())
+    if (format == GisFormat::shapefile &&
+        !findInputFile(DataName(gisLayerName(gisID)).stem + ".prj").empty())
       failRun("ERROR 0420 - Could not read projection line in .prj file.");
   } else if (!isSameWkt(found.wkt, expected.wkt, checks.compareParsedProjections)) {
-    reportProjection(isShapefile ? ".shp file" : ".gpkg layer", isShapefile ? "SHP" : "GPKG",
-                     isError);
+    reportProjection(format, isError);
   }
 }
 

@@ -34,8 +34,9 @@ std::string gisNormalisePrjText(std::string_view text);
 std::string mifStripBounds(std::string_view text);
 // Whether two CoordSys texts are the same but for blanks, tabs, quotes and letter case.
 bool isSameCoordSys(std::string_view a, std::string_view b, bool ignoreBounds);
-// The WARNING or ERROR 0305 that a layer has another projection; the texts are its words.
-void reportProjection(std::string_view extension, std::string_view command, bool isError,
+// The WARNING or ERROR 0305 that a layer has another projection, with the names of the commands
+// that its words point to.
+void reportProjection(GisFormat format, bool isError, std::string_view command = {},
                       std::string_view check = "GIS");
 
 }  // namespace vortan

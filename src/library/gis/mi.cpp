@@ -45,7 +45,7 @@ void checkCoordSys(int mif, const MiLayerOptions& options) {
   const std::string found = miFindCoordSysLine(mif);
   fileUnit(mif).rewind();
   if (!isSameCoordSys(found, options.projection, options.ignoreBounds))
-    reportProjection(".mif file", options.command, options.projectionIsError, options.check);
+    reportProjection(GisFormat::mif, options.projectionIsError, options.command, options.check);
 }
 
 }  // namespace

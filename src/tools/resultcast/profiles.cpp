@@ -12,6 +12,7 @@
 #include "common/geometry/measures.h"
 #include "common/geometry/segments.h"
 #include "common/gis/features.h"
+#include "common/gis/projection.h"
 #include "common/gis/record.h"
 #include "common/messages/messages.h"
 #include "common/text/numbers.h"
@@ -124,7 +125,12 @@ class Profiles : public ResultOutput {
 
   void readLines() {
     FeatureReader layer(options_.longProfileFile);
-    if (!options_.calibrationPoints) takeProjection(layer);
+    if (!options_.calibrationPoints)
+      takeProjection(layer);
+    else if (liesElsewhere(layer.projection(), gisSettings().output))
+      msgWrite(0, "WARNING" + otherProjectionText(layer.format()),
+               joined("          ", options_.longProfileFile, " is taken to lie in that of ",
+                      options_.calibrationFile, "."));
     if (layer.fields().empty()) failRun("ERROR - Unable to detect any existing attributes.");
     std::vector<Point> places;
     printLine("\nSearching for Lines and Polylines...\n");

@@ -168,6 +168,34 @@ TEST_F(ResultcastProfiles, TellTheSameTimesApartInEveryRun) {
   EXPECT_EQ(outputs({"-lp", "a.mif", "-t120.25", "x_h.dat"}), third);
 }
 
+// The lines get the projection of the points.
+TEST_F(ResultcastProfiles, WarnOfLinesInAnotherProjection) {
+  const auto write = [&](const std::string& name, const std::string& object, int meridian) {
+    writeMapInfoLayer(folder, name, {"Level Float"}, {{object, "1"}});
+    std::string text = folder.read(name + ".mif");
+    const std::size_t start = text.find("CoordSys");
+    text.replace(start, text.find('\n', start) - start,
+                 "CoordSys Earth Projection 8, 116, \"m\", " + std::to_string(meridian) +
+                     ", 0, 0.9996, 500000, 10000000");
+    folder.write(name + ".mif", text);
+  };
+  write("gauges", "Point 5 5", 147);
+  for (const int meridian : {147, 153}) {
+    write("lines", "Line 1 5 9 5", meridian);
+    ASSERT_EQ(
+        runIn(folder, "cellmorph", {"-b", "-conv-gis", "-out", "lines.shp", "lines.mif"}).status,
+        0);
+    for (const std::string layer : {"lines.mif", "lines_L.shp"}) {
+      const ProgramResult result = run({"-cp", "gauges.mif", "-lp", layer, "-max", "x_h.dat"});
+      EXPECT_EQ(result.status, 0);
+      EXPECT_EQ(result.printed("WARNING 0305 - Projection of " + layer.substr(layer.size() - 4) +
+                               " file is different"),
+                meridian == 153)
+          << result.output;
+    }
+  }
+}
+
 TEST_F(ResultcastProfiles, LeaveTheGeoPackageOfTheirLinesAlone) {
   writeMapInfoLayer(folder, "v1.2", {"Name Char(20)"}, {{"Line 0 0 10 0", "\"a\""}});
   convertLayer(folder.path("v1.2.mif"), folder.path("in.gpkg"));
