@@ -24,6 +24,7 @@ TEST(Programs, ShowTheirUsageWithoutArguments) {
   };
   for (const Case& each : cases) {
     const TemporaryFolder folder;
+    folder.write("libc.so.6", "");  // programs load nothing from the current folder
     const ProgramResult result = runIn(folder, each.program, {});
     EXPECT_EQ(result.status, each.status) << each.program;
     EXPECT_TRUE(result.output.starts_with(each.firstLines)) << result.output;
