@@ -167,7 +167,11 @@ TEST(ControlLines, Calculate) {
   EXPECT_EQ(cleaned("A == $Math((1+2)*3) $5 B == $MATH(rho/8) m"), "A == 9. $5 B == 125. m");
   EXPECT_EQ(cleaned("$Math(pi)"), "3.141592654");
   EXPECT_EQ(cleaned("$Math(1/3600000)"), "2.7777777777777776e-07");
-  EXPECT_TRUE(fatalText([] { cleaned("$Math(1/0)"); }).find("ERROR 0802") != std::string::npos);
+  EXPECT_EQ(cleaned("$Math(if(rho > 1 and not(2 < 1), max(2, 3), min(4, 5)))"), "3.");
+  // The others could write anywhere, need not end, or read anywhere.
+  for (const char* refused : {"$Math(1/0)", "$Math(var v[3]; v[1] := 5; 7)",
+                              "$Math(repeat 5; until (1 < 2))", "$Math(('a' + 'b')[0:1] == 'ab')"})
+    EXPECT_TRUE(fatalText([&] { cleaned(refused); }).starts_with("\nERROR 0802 ")) << refused;
   EXPECT_EQ(
       fatalText([] { cleaned("a $Math(1+(2)"); }),
       "\nERROR 0801 - Unable to parse mathematical expression (No matching closing paranthesis) "
