@@ -244,6 +244,21 @@ TEST(NetcdfGrids, EndTheRunWithStatus1OnAFullDisk) {
   EXPECT_EQ(folder.names(), std::vector<std::string>{"a.asc"});
 }
 
+TEST(NetcdfGrids, MayDeclareMoreTimesThanThereIsMemory) {
+  const TemporaryFolder folder;
+  NetcdfFile file = NetcdfFile::create(folder.path("a.nc"), NC_NETCDF4);
+  const int time = file.addDimension("time", 6'000'000);
+  const int y = file.addDimension("y", 1), x = file.addDimension("x", 1);
+  file.addVariable("depth", NC_FLOAT, {time, y, x});
+  file.close();
+  folder.write("b.asc", asciiGrid({"1 2"}));
+  const ProgramResult run =
+      runIn(folder, "cellmorph", {"-b", "-conv", "-nc", "-out", "a.nc >> b", "b.asc"});
+  EXPECT_EQ(run.status, 1);
+  EXPECT_TRUE(run.printed("ERROR 0641 - The netCDF file is too small for its dimensions."))
+      << run.output;
+}
+
 TEST(NetcdfGrids, SayThatOnlyTheFirstTimeIsRead) {
   const TemporaryFolder folder;
   writeForeign(folder.path("run.nc"), {.cells = {1, 2, 3, 4, 5, 6, 9, 9, 9, 9, 9, 9},

@@ -32,6 +32,9 @@ struct ResultsFile {
   std::vector<double> times{};
 };
 
+// Ends the run when the file is too small for a table of that size: it may declare any.
+void requireRoom(const ResultsFile& results, std::size_t rows, std::size_t bytesOfRow);
+
 // Opens the file and shows what is in it. Ends the run when there are no times.
 ResultsFile openResults(const std::string& name);
 

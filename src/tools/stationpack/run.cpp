@@ -36,6 +36,7 @@ std::vector<Names> readLocations(const ResultsFile& results) {
 
 std::vector<StationVariable> readResults(const ResultsFile& results, const Stations& stations,
                                          const std::vector<Names>& locations) {
+  requireRoom(results, stations.names().size(), results.times.size() * sizeof(float));
   std::vector<StationVariable> variables;
   for (std::size_t i = 0; i < locations.size(); ++i) {
     const ResultKind& kind = resultKinds[i];

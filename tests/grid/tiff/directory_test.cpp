@@ -105,6 +105,13 @@ TEST(TiffDirectory, IsRefusedWhenItCannotBeRight) {
   EXPECT_EQ(errorOf(bytes, 2), unreadable);
   toBytes(&bytes[26], std::uint32_t{14});  // quotients, behind the end
   EXPECT_EQ(errorOf(bytes), unreadable);
+  // Entries that all name the same bytes would fill the memory.
+  const TIF_DIR_TYPE text{.tag = 1000, .type = tiffAscii, .text = std::string(60, 'a')};
+  Bytes shared = tifWriteHeader({.entries = {text, text, text}});
+  EXPECT_EQ(errorOf(shared), "");
+  shared.resize(shared.size() - 2 * text.text.size());
+  for (const std::size_t entry : {1, 2}) std::copy_n(&shared[18], 4, &shared[18 + 12 * entry]);
+  EXPECT_EQ(errorOf(shared), unreadable);
   toBytes(&bytes[2], std::uint16_t{41});
   EXPECT_EQ(errorOf(bytes), "ERROR 0635 - Unrecognised TIF format: II");
 }

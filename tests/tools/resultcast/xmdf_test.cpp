@@ -104,6 +104,12 @@ TEST_F(Xmdf, WritesValuesInRunsAndWhereTheirTimeStands) {
   Flags active(3);
   depth.readActive({}, {0, 3}, active);
   EXPECT_EQ(active, (Flags{0, 1, 1}));
+
+  constexpr Hdf5Size endless = Hdf5Size{1} << 40;
+  xft_extend_dataset(xft_open_dataset(group, "Values"), {endless, 4});
+  xft_extend_dataset(xft_open_dataset(group, "Times"), {endless});
+  EXPECT_EQ(test::messageOf([&] { XmdfDataset(file, "Depth"); }),
+            "The file is too small for the sizes that it declares");
 }
 
 TEST_F(Xmdf, ReadsTextsAndLinksOfOtherWriters) {

@@ -214,6 +214,15 @@ TEST(Stationpack, RefusesWhatItCannotConvert) {
     addTimes(file, file.addDimension("time", 2));
     file.addDimension("nRLL", 1);
     file.close();
+    file = startResults("endless.nc");
+    addTimes(file, file.addDimension("time", std::size_t{1} << 40));
+    file.close();
+    file = startResults("wide.nc");
+    const int times = file.addDimension("time", 10'000), levels = file.addDimension("nRLP", 10'000);
+    addTimes(file, times);
+    file.addVariable("name_water_levels_rl", NC_CHAR, {levels, file.addDimension("letters", 8)});
+    file.addVariable("water_levels_rl", NC_FLOAT, {levels, times});
+    file.close();
     file = startResults("grid.nc");
     const int x = file.addDimension("x", 2);
     file.addVariable("time", NC_FLOAT, {x, x});
@@ -233,6 +242,8 @@ TEST(Stationpack, RefusesWhatItCannotConvert) {
        "ERROR 2720 - With NETCDF call nf90_get_att - simulation_name\n"
        "    Netcdf error message: NetCDF: Attribute not found\n"},
       {{"timeless.nc"}, "ERROR - Unable to find variable \"time\".\n"},
+      {{"endless.nc"}, "ERROR - The netCDF file is too small for its dimensions.\n"},
+      {{"wide.nc"}, "ERROR - The netCDF file is too small for its dimensions.\n"},
       {{"grid.nc"}, "ERROR - Expecting only 1 dimension for variable \"time\", found: 2\n"},
       {{"empty.nc"}, "ERROR - No Reporting Location data in input NetCDF file: empty.nc\n"},
       {{"nameless.nc"},

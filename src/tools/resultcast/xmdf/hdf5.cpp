@@ -6,6 +6,7 @@
 #include <numeric>
 #include <utility>
 
+#include "common/files/declared_size.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -329,6 +330,18 @@ Hdf5Sizes xft_dataset_size(Hdf5Id dataset) {
   Hdf5Sizes size(static_cast<std::size_t>(rank));
   xft_hdf5_result(H5Sget_simple_extent_dims(space, size.data(), nullptr), "Get space extent dims");
   return size;
+}
+
+Hdf5Size xftCountValues(Hdf5Id dataset, std::size_t valueSize) {
+  constexpr std::string_view action = "Get size of file";
+  const XFTWRAPPER file(H5Iget_file_id(dataset), action);
+  hsize_t fileSize = 0;
+  xft_hdf5_result(H5Fget_filesize(file, &fileSize), action);
+  const Hdf5Sizes size = xft_dataset_size(dataset);
+  auto bytes = static_cast<double>(valueSize);
+  for (const Hdf5Size length : size) bytes *= static_cast<double>(length);
+  if (!canHold(fileSize, bytes)) fail("The file is too small for the sizes that it declares");
+  return product(size);
 }
 
 void xft_read_portion(Hdf5Id dataset, const Hdf5Block& block, Hdf5Id memoryType, void* values) {
