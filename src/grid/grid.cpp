@@ -67,9 +67,13 @@ double freeNoData(std::span<const float> cells, double wanted, double step) {
 // Coordinates are rounded: in degrees, few edges and centres of cells are exact numbers.
 constexpr double rounding = 1e-6;  // in cells
 
+std::int64_t cellNumber(double number) {
+  return static_cast<std::int64_t>(std::max(-1e15, std::min(1e15, number)));
+}
+
 Cell cellAround(const GridHeader& grid, double x, double y) {
   const auto index = [&](double offset) {
-    return static_cast<std::int64_t>(std::floor(offset / grid.dx + rounding));
+    return cellNumber(std::floor(offset / grid.dx + rounding));
   };
   return {index(y - grid.yll), index(x - grid.xll)};
 }
@@ -81,7 +85,7 @@ Cell cellWithNearestCorner(const GridHeader& grid, double x, double y) {
 Cell cellWithNearestCornerBelow(const GridHeader& grid, double x, double y) {
   constexpr double halfWay = 0.5 + rounding;
   const auto index = [&](double offset) {
-    return static_cast<std::int64_t>(std::ceil(offset / grid.dx - halfWay)) - 1;
+    return cellNumber(std::ceil(offset / grid.dx - halfWay)) - 1;
   };
   return {index(y - grid.yll), index(x - grid.xll)};
 }

@@ -100,6 +100,9 @@ struct Cell {
 
   bool operator==(const Cell&) const = default;
 };
+// A row or column as a whole number, 1e15 when it is none. Those that lie further away would become
+// cells of the grid on some processors.
+std::int64_t cellNumber(double number);
 // The cell in which the point lies. A point on an edge belongs to the cell north or east of it.
 Cell cellAround(const GridHeader& grid, double x, double y);
 // The cell whose north-east corner is nearest to the point, halves going away from zero.

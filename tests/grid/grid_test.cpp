@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 namespace vortan {
 namespace {
 
@@ -34,6 +36,13 @@ TEST(CellWithNearestCorner, TakesTheNextCellFromItsCentreOnInDegrees) {
     ASSERT_EQ(cellWithNearestCorner(grid, centre, centre).row, cell);
     ASSERT_EQ(cellAround(grid, edge, edge).column, cell);
   }
+}
+
+TEST(CellAround, LiesOnTheSideOfAPointFarAway) {
+  const GridHeader grid{.rows = 2, .columns = 2, .dx = 1};
+  EXPECT_GT(cellAround(grid, 1e300, 0).column, 2);
+  EXPECT_LT(cellAround(grid, -1e300, 0).column, 0);
+  EXPECT_FALSE(holdsCell(grid, cellAround(grid, std::nan(""), 0)));
 }
 
 }  // namespace

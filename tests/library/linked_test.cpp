@@ -1,4 +1,4 @@
-// The program of tests/linked, which has no more of the suite than any other that links it.
+// The programs of tests/linked, which have no more of the suite than any other that links it.
 #include <gtest/gtest.h>
 
 #include "support/grids.h"
@@ -16,6 +16,10 @@ TEST(LinkedPrograms, TranslateProjections) {
   const ProgramResult run = runIn(folder, "linked", {"a.tif", "b.asc"});
   EXPECT_EQ(run.status, 0);
   EXPECT_TRUE(folder.read("b.prj").starts_with("PROJCS[\"GDA_1994_MGA_Zone_56\"")) << run.output;
+}
+
+TEST(LinkedPrograms, MayUseTheGdalPartAlone) {
+  EXPECT_EQ(runIn(TemporaryFolder(), "linked_gdal", {}).status, 0);
 }
 
 }  // namespace

@@ -87,8 +87,7 @@ Samples Transect::within(const GridHeader& grid, Samples samples) const {
 }
 
 std::int64_t samplesTo(float distance, const GridHeader& grid) {
-  const double count = cellsTo(distance, grid) + 1;
-  return static_cast<std::int64_t>(std::max(-1.0, std::min(1e15, count)));  // for NaN as well
+  return std::max<std::int64_t>(-1, cellNumber(cellsTo(distance, grid) + 1));
 }
 
 }  // namespace vortan::cellmorph

@@ -14,7 +14,7 @@ std::vector<Between> placesAlong(std::int64_t count, double start, double step, 
   for (Between& place : places) {
     const double centre = start + number++ * step;
     const double low = std::floor(centre / modelStep - 0.5 + Between::rounding);
-    place = {static_cast<std::int64_t>(low), (centre - (low + 0.5) * modelStep) / modelStep};
+    place = {cellNumber(low), (centre - (low + 0.5) * modelStep) / modelStep};
   }
   return places;
 }
