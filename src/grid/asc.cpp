@@ -2,7 +2,6 @@
 #include "grid/asc.h"
 
 #include <cmath>
-#include <utility>
 
 #include "common/files/open_file.h"
 #include "common/text/free_format.h"
@@ -19,8 +18,9 @@ class AscReader : public GridReader {
  public:
   // The header is read on a unit, so that the console shows the grid like every text. The cells
   // aren't: a run may have more grids than units.
-  explicit AscReader(const std::string& file) {
-    InputText text(openGridInput(file).name());
+  explicit AscReader(const std::string& file) : file_(openGridInput(file)) {
+    InputText text(file_.name());
+    file_.decodeUtf16();  // as the unit does
     EsriHeaderReader reader;
     std::string_view line;
     do {
@@ -29,11 +29,10 @@ class AscReader : public GridReader {
     header_ = reader.finish();
     // Every value takes two characters at least, unless it is repeated ("500*0.0").
     const bool repeats = line.find('*') != std::string_view::npos;
-    if (!repeats && header_.rows > (text->size() / 2 + 1) / header_.columns)
+    if (!repeats && header_.rows > (file_.size() / 2 + 1) / header_.columns)
       failForUnreadableValues();
     text->stepBack();
     firstRow_ = text->position();
-    file_ = std::move(*text);
     text.close();
   }
 
