@@ -291,8 +291,9 @@ LockFile::LockFile(std::string name) : name_(std::move(name)) {
 
 LockFile::~LockFile() {
   if (!isOurs()) return;
+  const TemporaryFilesLock lock;  // a signal in between would remove the next run's file
   unlink(name_.c_str());
-  keepWhenInterrupted(name_);
+  temporaryFiles.erase(name_);
   ::close(descriptor_);
 }
 
