@@ -54,6 +54,13 @@ std::string& KeptTexts::add(std::string_view text) {
   return texts_[used_++].assign(text);
 }
 
+GisRecord KeptTexts::add(const GisRecord& record) {
+  GisRecord kept;
+  for (const GisValue& value : record)
+    kept.add(value.isText() ? GisValue(add(value.text())) : value);
+  return kept;
+}
+
 std::string_view KeptTexts::asUtf8(std::string_view text) {
   if (!strHasNonAscii(text) || isUtf8(text)) return text;
   std::string& converted = add(text);

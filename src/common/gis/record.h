@@ -24,6 +24,7 @@ class KeptTexts {
  public:
   void clear() { used_ = 0; }
   std::string& add(std::string_view text);
+  GisRecord add(const GisRecord& record);  // with its texts
   // The text itself when it is UTF-8 already; any other is taken for the Windows code page.
   std::string_view asUtf8(std::string_view text);
 

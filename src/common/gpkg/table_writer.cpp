@@ -78,9 +78,7 @@ void FeatureTableWriter::write(const GIS_OBJECT_TYPE& object, const GisRecord& r
   if (!isMade()) {
     // This ends the queries that run in the file, and texts of the record may be theirs.
     KeptTexts texts;
-    GisRecord kept;
-    for (const GisValue& value : record)
-      kept.add(value.isText() ? GisValue(texts.add(value.text())) : value);
+    const GisRecord kept = texts.add(record);
     make();
     return write(object, kept);
   }

@@ -28,7 +28,7 @@ constexpr float noDifference = 99999;
 
 struct Observation {
   Point position;
-  GisRecord record;  // its texts are kept beside it
+  GisRecord record;
   std::optional<float> value;
   std::string label;
 };
@@ -107,20 +107,12 @@ class Profiles : public ResultOutput {
     std::vector<Point> places;
     while (layer.next("P")) {
       places.push_back(layer.points()[0]);
-      observations_.push_back({places.back(), kept(layer.record()),
+      observations_.push_back({places.back(), texts_.add(layer.record()),
                                hasNumbers_ ? layer.number(0) : std::nullopt,
                                layer.fields().size() > 1 ? layer.text(1) : ""});
     }
     layer.checkFound("WARNING");
     atObservations_.emplace(mesh_, std::move(places));
-  }
-
-  // The layer is read once: whatever becomes of its file, all times have the same points.
-  GisRecord kept(const GisRecord& given) {
-    GisRecord record;
-    for (const GisValue& value : given)
-      record.add(value.isText() ? GisValue(texts_.add(value.text())) : value);
-    return record;
   }
 
   void readLines() {
@@ -354,7 +346,7 @@ class Profiles : public ResultOutput {
   const MESH_2DM_TYPE& mesh_;
   std::vector<GisField> fields_;  // of the observations
   std::vector<Observation> observations_;
-  KeptTexts texts_;
+  KeptTexts texts_;  // of their records
   bool hasNumbers_ = false;
   std::vector<ProfileLine> lines_;
   std::optional<PointSamples> atObservations_, alongLines_;
