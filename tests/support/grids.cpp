@@ -67,7 +67,7 @@ std::string rowsOf(const std::string& path) {
 
 std::string rowsAfterAdvice(const TemporaryFolder& folder, const std::string& grid) {
   const ProgramResult refused = runIn(folder, "cellmorph", {"-b", "-conv", "-asc", grid});
-  if (!followAdvice(folder, refused)) return refused.output;
+  if (refused.status != 1 || !followAdvice(folder, refused)) return refused.output;
   const ProgramResult read = runIn(folder, "cellmorph", {"-b", "-conv", "-asc", "copy.tif"});
   return read.status == 0 ? rowsOf(folder.path("copy.asc")) : read.output;
 }

@@ -90,11 +90,11 @@ ProgramResult runIn(const TemporaryFolder& folder, const std::string& program,
   return {status, streams.read("output"), streams.read("errors")};
 }
 
-bool followAdvice(const TemporaryFolder& folder, const ProgramResult& refused) {
+bool followAdvice(const TemporaryFolder& folder, const ProgramResult& run) {
   constexpr std::string_view mark = "This makes a copy that can be read: ";
-  const std::size_t begin = refused.output.find(mark);
-  if (refused.status != 1 || begin == std::string::npos) return false;
-  std::string command = refused.output.substr(begin + mark.size());
+  const std::size_t begin = run.output.find(mark);
+  if (begin == std::string::npos) return false;
+  std::string command = run.output.substr(begin + mark.size());
   command.resize(command.find('\n'));
   constexpr std::string_view number = "NUMBER";  // of a system, which the user has to choose
   if (const std::size_t at = command.find(number); at != std::string::npos)

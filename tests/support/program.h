@@ -42,8 +42,8 @@ std::string exampleFile(const std::string& name);
 ProgramResult runIn(const TemporaryFolder& folder, const std::string& program,
                     const std::vector<std::string>& arguments, std::string_view input = {});
 
-// Runs the command that a refusal has printed, which makes a readable copy. False when there is
+// Runs the command that a program has printed, which makes a readable copy. False when there is
 // none, or when it fails.
-bool followAdvice(const TemporaryFolder& folder, const ProgramResult& refused);
+bool followAdvice(const TemporaryFolder& folder, const ProgramResult& run);
 
 }  // namespace vortan::test

@@ -6,6 +6,7 @@
 
 #include "common/gpkg/functions.h"
 #include "common/sqlite/database.h"
+#include "common/text/text.h"
 #include "support/layers.h"
 #include "support/program.h"
 
@@ -497,6 +498,14 @@ TEST(ConvertLayers, SaysWhenLettersStandInAnotherCodePage) {
     EXPECT_EQ(first != std::string::npos, row.warns) << row.codePage << result.output;
     EXPECT_EQ(result.output.rfind(warning), first) << "once for a layer";
   }
+
+  for (const std::string extension : {"shp", "shx", "dbf", "cpg"})  // as older programs name them
+    std::filesystem::rename(folder.path("b_P." + extension),
+                            folder.path("B." + strUpper(extension)));
+  folder.write("B.CPG", "1251");
+  ASSERT_TRUE(followAdvice(
+      folder, runIn(folder, "cellmorph", {"-b", "-conv-gis", "-out", "c.mif", "B.SHP"})));
+  EXPECT_EQ(featuresOf(folder.path("copy.shp")), Lines(2, "cafГ|POINT (1 2)"));
 }
 
 TEST(ConvertLayers, MissingValuesAndOtherDecimalPoints) {
@@ -966,6 +975,7 @@ TEST(ConvertLayers, ReadsTheCopiesOfShapefilesThatItAdvises) {
   convertLayer(folder.path("surface.csv"), folder.path("surface.shp"));
   const ProgramResult refused =
       runIn(folder, "cellmorph", {"-b", "-conv-gis", "-out", "b.mif", "surface.shp"});
+  EXPECT_EQ(refused.status, 1);
   EXPECT_TRUE(refused.printed("MultiPatch"));
   ASSERT_TRUE(followAdvice(folder, refused)) << refused.output;
   convert(folder, "copy.shp", "b.mif");
