@@ -64,7 +64,9 @@ class CommandLine {
   std::string_view word() const { return word_; }                          // "cd0.1"
   std::string_view value() const { return word_.substr(keywordLength_); }  // "0.1"
   bool hasNext() const { return following_ < arguments_.size(); }
-  const std::string& takeNext();  // the argument that follows; ends the run when there is none
+  // The argument that follows. Ends the run when there is none, or when the word itself has a
+  // value.
+  const std::string& takeNext();
   void refuseValue() { isReadable_ = false; }
 
  private:

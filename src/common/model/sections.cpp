@@ -111,7 +111,7 @@ void SectionTables::addTables(const std::string& folder, const std::string& laye
 // Layers that the model reads have a column Type. Points with a Source, such as those of a check,
 // keep no table.
 void SectionTables::readLayers(const std::string& folder) {
-  if (searched_.empty()) lockFolder(folder);  // that of the layer
+  if (searched_.empty()) lockFolder(folder);  // the first is that of the layer
   if (!searched_.insert(folder).second) return;
   for (const std::string_view pattern : {"*.mif", "*.shp"})
     for (const std::string& layer : expandWildcards(joined(folder, pattern)))
