@@ -16,6 +16,7 @@
 #include "common/gis/projection.h"
 #include "common/netcdf/file.h"
 #include "common/text/about.h"
+#include "common/text/encodings.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "grid/formats.h"
@@ -245,13 +246,14 @@ class NcReader : public GridReader {
   // Files are renamed: the layer of a file that has no other is also found under the file's name.
   int findLayer(const std::string& name) const {
     static const std::string coordinates[] = {"x", "y", "time"};
+    const std::string wanted = strLatin1ToUtf8(name);
     int sameName = none, sameLetters = none, grid = none, grids = 0;
     for (int i = 0; i < std::ssize(variables_); ++i) {
       const std::string& found = variable(i).name;
       if (isGrid(variable(i))) grid = i, ++grids;
       if (strInList(found, coordinates)) continue;
-      if (found == name) sameName = i;
-      if (strEqualNoCase(found, name)) sameLetters = i;
+      if (found == wanted) sameName = i;
+      if (strEqualNoCase(found, wanted)) sameLetters = i;
     }
     if (sameName != none) return sameName;
     if (sameLetters != none) return sameLetters;

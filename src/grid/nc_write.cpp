@@ -20,6 +20,7 @@
 #include "common/gis/projection.h"
 #include "common/netcdf/file.h"
 #include "common/text/about.h"
+#include "common/text/encodings.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "grid/compression.h"
@@ -241,6 +242,7 @@ class NcWriter : public GridWriter {
         throw GridError(joined("ERROR 0641 - No layer has the LABEL_ID ", id, ": ", name_));
     }
     if (layer < labels.size()) place.name = labels[layer];
+    windowsLatin1ToUtf8(place.name);  // a file's name may be in ANSI, a variable's can't
 
     if (!place.time && !gridParamIsStatic(options, layer))
       place.time = gridParamNumber(options, "TIME");

@@ -104,6 +104,19 @@ TEST(NetcdfGrids, OfOneOperationShareAFile) {
   EXPECT_FALSE(folder.read("s.nc").find("s_Max_Val") != std::string::npos);
 }
 
+// As archives unpack them. A variable can't have such a name.
+TEST(NetcdfGrids, MayComeFromFilesWithNamesInAnsi) {
+  const TemporaryFolder folder;
+  folder.write("\xFC.asc", asciiGrid({"1 2 3", "4 -999 6"}));
+  const ProgramResult run =
+      runIn(folder, "cellmorph", {"-b", "-max", "-nc", "-out", "\xFC.nc", "\xFC.asc", "\xFC.asc"});
+  ASSERT_EQ(run.status, 0) << run.output;
+  EXPECT_EQ(layerOf(folder, "\xFC.nc", "\xC3\xBC"), "1 2 3|4 - 6");
+  ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-conv", "-asc", "-out", "b.asc", "\xFC.nc"}).status,
+            0);
+  EXPECT_EQ(rowsOf(folder.path("b.asc")), "1 2 3|4 - 6");
+}
+
 TEST(NetcdfGrids, OfOtherProgramsAreRead) {
   const Foreign files[] = {
       {},
