@@ -185,7 +185,7 @@ void DbaseTable::readCodePage(const std::string& fileName) {
 }
 
 void DbaseTable::warnOfCodePage(std::string_view text) {
-  if (otherCodePage_.empty() || !strHasNonAscii(text)) return;
+  if (otherCodePage_.empty() || isUtf8(text)) return;
   msgWrite(1,
            joined("WARNING - Letters of ", file_->name(), " are read as those of code page 1252, ",
                   "but its .cpg file names ", otherCodePage_, "."),

@@ -476,6 +476,7 @@ TEST(ConvertLayers, SaysWhenLettersStandInAnotherCodePage) {
                {"ANSI 1251", "caf\xE9", "café", true},
                {"ISO-8859-15", "caf\xE9", "café", true},
                {"1251", "cafe", "cafe"},
+               {"1251", "ca\xC3\xA9", "caé"},  // another program has saved the table
                {"1252", "caf\xE9", "café"},
                {"ANSI 1252", "caf\xE9", "café"},
                {"windows-1252\r\n", "caf\xE9", "café"},
