@@ -1,4 +1,5 @@
 // -max and -min: the largest or smallest value of every cell, and the grid that it comes from.
+#include "common/files/output_file.h"
 #include "host/console.h"
 #include "host/threads.h"
 #include "tools/cellmorph/cells.h"
@@ -51,10 +52,12 @@ void run(const Settings& settings) {
 
   if (!hasSources)
     return writeGrids(settings, best, {{"maximum / minimum values", "", best.values}});
+  OutputSet outputs;  // an older legend would name other sources
   writeGrids(settings, best,
              {{"maximum / minimum values", "", best.values},
               {"maximum / minimum source file", "_src", sources}});
   writeSourceLegend(settings.output.base() + "_src_legend.csv", settings.inputs);
+  outputs.takeNames();
 }
 
 constexpr GridNames namesWith(std::string_view suffix) {

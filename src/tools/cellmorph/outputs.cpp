@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "common/files/output_file.h"
 #include "common/files/paths.h"
 #include "common/files/run.h"
 #include "common/gis/record.h"
@@ -70,6 +71,7 @@ void writeGrid(const Settings& settings, const DataName& name, GridHeader header
 void writeGrids(const Settings& settings, const GridHeader& header,
                 std::initializer_list<GridOutput> grids) {
   const bool keepsReplaced = settings.outputIsThirdName && !isRepeated(settings, grids);
+  OutputSet files;
   for (const GridOutput& grid : grids) {
     const DataName output = settings.output.with(grid.suffix);
     const std::string name = output.text();
@@ -81,6 +83,7 @@ void writeGrids(const Settings& settings, const GridHeader& header,
                "          Its old values count. Quote the wildcard to leave it out.");
     writeGrid(settings, output, header, grid.values);
   }
+  files.takeNames();
 }
 
 void writeSourceLegend(const std::string& name, const std::vector<DataName>& inputs) {

@@ -22,7 +22,8 @@ struct GridOutput {
   std::string_view suffix;  // behind the common name: "", "_src", "_Min_Val"
   std::span<float> values;
 };
-// Grids that go together, into the place that was settled for the run's output.
+// Grids that go together, into the place that was settled for the run's output: all replace older
+// ones, or none does.
 void writeGrids(const Settings& settings, const GridHeader& header,
                 std::initializer_list<GridOutput> grids);
 

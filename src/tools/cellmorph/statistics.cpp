@@ -6,6 +6,7 @@
 #include <numeric>
 #include <optional>
 
+#include "common/files/output_file.h"
 #include "common/files/run.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
@@ -121,12 +122,14 @@ struct Words {
 
 void writeStatistic(const Settings& settings, const GridHeader& header, Statistic& statistic,
                     const Words& words) {
+  OutputSet outputs;  // the sources belong to the values
   writeGrids(settings, header,
              {{joined(words.values, " values"), joined(words.suffix, "_Val"), statistic.values}});
   if (!statistic.sources.empty())
     writeGrids(
         settings, header,
         {{joined(words.source, " source file"), joined(words.suffix, "_Src"), statistic.sources}});
+  outputs.takeNames();
 }
 
 // All that one reading of the grids gives. What wasn't asked for is empty.

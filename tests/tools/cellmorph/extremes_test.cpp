@@ -28,6 +28,29 @@ TEST(CellmorphExtremes, TakeTheBestValueAndNameItsSource) {
   EXPECT_EQ(cellsOf(folder.path("low_src.flt")), (Cells{1, 2, 3, 3, 2, none}));
 }
 
+// Or the older sources would lie beside new values.
+TEST(CellmorphExtremes, AndOtherPairsOfOutputsTakeTheirNamesTogether) {
+  const struct {
+    std::vector<std::string> command;
+    std::string values, refused;
+  } cases[] = {{{"-max", "a.asc", "b.asc"}, "m.asc", "m_src.asc"},
+               {{"-max", "a.asc", "b.asc"}, "m.asc", "m_src_legend.csv"},
+               {{"-statMax", "a.asc", "b.asc"}, "m_Max_Val.asc", "m_Max_Src.asc"},
+               {{"-dif", "a.asc", "b.asc"}, "m.asc", "m_wd.asc"},
+               {{"-remap", "-wl", "a.asc", "-dem", "b.asc"}, "a_remap_h.asc", "a_remap_d.asc"}};
+  for (auto [command, values, refused] : cases) {
+    const TemporaryFolder folder;
+    folder.write("a.asc", asciiGrid({"1 5", "2 4"}));
+    folder.write("b.asc", asciiGrid({"3 4", "1 1"}));
+    const std::string older = asciiGrid({"9 9", "9 9"});
+    folder.write(values, older);
+    folder.write(refused + "/file", "");
+    command.insert(command.end(), {"-b", "-out", "m.asc"});
+    EXPECT_EQ(runIn(folder, "cellmorph", command).status, 1) << refused;
+    EXPECT_EQ(folder.read(values), older) << refused;
+  }
+}
+
 TEST(CellmorphExtremes, WriteNoSourceGridWhenToldSo) {
   const TemporaryFolder folder;
   folder.write("a.asc", asciiGrid({"1 2"}));

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "common/files/one_by_one.h"
+#include "common/files/output_file.h"
 #include "common/files/paths.h"
 #include "common/files/run.h"
 #include "common/messages/messages.h"
@@ -199,6 +200,22 @@ void makeUnique(std::string& layer, std::set<std::string>& layers) {
     msgWrite(1, joined("WARNING - Layer ", wanted, " is there already. This one is ", layer));
 }
 
+// Both replace older ones, or none does. The ground becomes the depths.
+void writeLevelsAndDepths(const Settings& settings, Grid& ground, GridCells surface) {
+  OutputSet outputs;
+  writeGrid(settings, settings.output.with("_remap_h"), ground, surface);
+  printLine("\nCalculating depths based on interpolated levels - Row:");
+  forRanges(ground.cellCount(), [&](std::int64_t from, std::int64_t to) {
+    for (auto cell = static_cast<std::size_t>(from); cell < static_cast<std::size_t>(to); ++cell)
+      ground.values[cell] = surface[cell] - ground.values[cell];
+  });
+  if (std::ranges::none_of(ground.values, hasValue))
+    msgWrite(1, "WARNING - No cell of the DEM is wet. Do the grids lie in the same place?");
+  surface = {};
+  writeGrid(settings, settings.output.with("_remap_d"), ground, ground.values);
+  outputs.takeNames();
+}
+
 void carryOver(const Settings& settings, const std::vector<DataName>& names,
                const CellFlags& extent, const Grid& depths) {
   std::set<std::string> layers;
@@ -246,16 +263,7 @@ void run(const Settings& settings) {
 
   GridCells surface = usesDistance(settings) ? byDistance(settings, levels, extent, ground)
                                              : byTriangles(levels, ground);
-  writeGrid(settings, settings.output.with("_remap_h"), ground, surface);
-  printLine("\nCalculating depths based on interpolated levels - Row:");
-  forRanges(ground.cellCount(), [&](std::int64_t from, std::int64_t to) {
-    for (auto cell = static_cast<std::size_t>(from); cell < static_cast<std::size_t>(to); ++cell)
-      ground.values[cell] = surface[cell] - ground.values[cell];
-  });
-  if (std::ranges::none_of(ground.values, hasValue))
-    msgWrite(1, "WARNING - No cell of the DEM is wet. Do the grids lie in the same place?");
-  surface = {};
-  writeGrid(settings, settings.output.with("_remap_d"), ground, ground.values);
+  writeLevelsAndDepths(settings, ground, std::move(surface));
 
   printLine();
   carryOver(settings, further, extent, ground);
