@@ -67,8 +67,9 @@ void keepWhenInterrupted(const std::string& name);
 // the four above.
 void uninterrupted(const std::function<void()>& steps);
 
-// A file that only one run can have. Others wait for it, but for ten seconds at most: that run may
-// be waiting for its user. Where it can't be made, or the disk knows no locks, nobody waits.
+// A file that only one run can have. Others wait for it, but for ten seconds at most while the same
+// run has it: that one may be waiting for its user. Where it can't be made, or the disk knows no
+// locks, nobody waits.
 class LockFile {
  public:
   explicit LockFile(std::string name);
