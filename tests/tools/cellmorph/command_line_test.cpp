@@ -56,7 +56,7 @@ TEST(CellmorphCommandLine, ReadsOptionsInEveryUsualForm) {
       {"/b", "/max", "a.asc", "-out", "m", "-asc"},
       {"\xEF\xBF\xBDmax", "-b", "A.ASC", "-out", "m.asc"},
       {"-b", "-max", "a.asc.", "-out", "m.asc."},
-      {"-b", "-max", "a.asc", "-out", "m.asc\r", "\r"},  // from a script that Windows made
+      {"-b", "-max", "a.asc", "-out", "m\r.asc\r", "\r"},  // from a script that Windows made
   };
   for (const auto& arguments : forms) {
     const TemporaryFolder folder;
