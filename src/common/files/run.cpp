@@ -119,8 +119,8 @@ void writeReason(std::string_view text, std::string_view line2, std::string_view
   throw end;
 }
 
-// Each line of a script that Windows made ends with a carriage return. After "run=Q100" it stands in
-// the middle of "${run}_h.asc".
+// Each line of a script that Windows made ends with a carriage return. After "run=Q100" it stands
+// in the middle of "${run}_h.asc".
 Arguments withoutLineEnds(Arguments arguments) {
   std::erase(arguments, "\r");
   for (std::string& argument : arguments) std::erase(argument, '\r');

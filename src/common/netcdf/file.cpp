@@ -1,5 +1,6 @@
 #include "common/netcdf/file.h"
 
+#include <hdf5.h>
 #include <netcdf.h>
 
 #include <array>
@@ -11,6 +12,13 @@
 #include "common/text/text.h"
 
 namespace vortan {
+namespace {
+
+// At the end of a run that has failed, the HDF5 library below would write to files that are gone.
+// It has to know before its first call.
+[[maybe_unused]] const herr_t closesNothingAtExit = H5dont_atexit();
+
+}  // namespace
 
 NetcdfFile NetcdfFile::open(std::string_view name) {
   NetcdfFile file;

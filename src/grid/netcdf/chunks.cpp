@@ -23,10 +23,6 @@ namespace {
 
 constexpr std::size_t planes = sizeof(float);
 
-// At the end of a run that has failed, the library would write to files that are gone. It has to
-// know before its first call.
-[[maybe_unused]] const herr_t closesNothingAtExit = H5dont_atexit();
-
 // The filter "shuffle" puts the lowest byte of each number first, then the next one of each, and so
 // on. `count`: the numbers that were shuffled together.
 void shuffle(std::span<const float> cells, std::size_t count, std::byte* bytes) {

@@ -1,6 +1,7 @@
 // Whole runs of stationpack. Inputs are written and outputs read with the netCDF library.
 #include <gtest/gtest.h>
 #include <netcdf.h>
+#include <sys/resource.h>
 
 #include <array>
 #include <random>
@@ -258,6 +259,22 @@ TEST(Stationpack, RefusesWhatItCannotConvert) {
     EXPECT_FALSE(run.printed("Press Enter")) << run.output;
   }
   EXPECT_EQ(folder.names().size(), fileCount);
+}
+
+TEST(Stationpack, EndsInOrderOnAFullDisk) {
+  const TemporaryFolder folder;
+  std::vector<std::pair<std::string, std::vector<float>>> rows;
+  for (int i = 0; i < 2000; ++i) rows.push_back({"S" + std::to_string(i), {1, 2}});
+  writeResults(folder, "a.nc", {{0, rows}});
+  rlimit before{};
+  getrlimit(RLIMIT_FSIZE, &before);
+  const rlimit smallDisk{20'000, before.rlim_max};
+  setrlimit(RLIMIT_FSIZE, &smallDisk);
+  const ProgramResult run = runIn(folder, "stationpack", {"a.nc"});
+  setrlimit(RLIMIT_FSIZE, &before);
+  EXPECT_EQ(run.status, 1) << run.output;
+  EXPECT_TRUE(run.printed("ERROR 2720 - With NETCDF call"));
+  EXPECT_EQ(folder.names(), std::vector<std::string>{"a.nc"});
 }
 
 TEST(StationNames, StandInTheOrderOfNumbersAndLetters) {
