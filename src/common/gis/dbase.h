@@ -62,7 +62,7 @@ class DbaseTable {
   void addColumn(std::string name, char type, std::size_t width, int decimals,
                  GisFieldType kind = {});
   void readCodePage(const std::string& fileName);
-  void warnOfCodePage(std::string_view text);  // once, when it has letters beyond ASCII
+  void warnOfCodePage(std::string_view text);  // once, at the first letter that is read wrong
   std::string_view withoutCutLetter(std::string_view text) const;
   GisValue value(const Column& column);
   static void store(Column& column, const GisValue& value, char* row, std::string& buffer);
