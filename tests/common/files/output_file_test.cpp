@@ -16,14 +16,15 @@
 #include "common/files/registry.h"
 #include "common/files/run.h"
 #include "common/files/session.h"
+#include "host/file.h"
 
 namespace {
 
 // What a test makes of the disk.
 struct {
   bool hasLinks = true;
-  std::string mounted = "none";  // a file that can't be replaced
-  int signal = 0;                // comes when a file takes its name
+  std::string mounted = "none";  // a file that can't be replaced; "*": no file gets another name
+  int signal = 0;                // comes when "a.flt" takes its name
 } disk;
 
 }  // namespace
@@ -34,9 +35,10 @@ extern "C" int link(const char* from, const char* to) noexcept {
   return disk.hasLinks ? linkat(AT_FDCWD, from, AT_FDCWD, to, 0) : -1;
 }
 extern "C" int rename(const char* from, const char* to) noexcept {
-  if (disk.signal != 0) std::raise(disk.signal);
+  if (disk.signal != 0 && std::string_view(to) == "a.flt") std::raise(disk.signal);
   errno = EBUSY;
-  return from != disk.mounted && to != disk.mounted ? renameat(AT_FDCWD, from, AT_FDCWD, to) : -1;
+  const bool isRefused = disk.mounted == "*" || from == disk.mounted || to == disk.mounted;
+  return isRefused ? -1 : renameat(AT_FDCWD, from, AT_FDCWD, to);
 }
 
 namespace vortan::test {
@@ -117,6 +119,26 @@ TEST(OutputFile, IsCopiedIntoAFileThatCannotBeReplaced) {
   EXPECT_EQ(folder.names(), (std::vector<std::string>{"a.csv", "b.csv"}));
 }
 
+TEST(OutputFile, IsCopiedWhereNoFileGetsAnotherName) {
+  const TemporaryFolder folder;
+  folder.write("a.hdr", "old");
+  EXPECT_EQ(session(folder, [] { replaceGrid([] { disk.mounted = "*"; }); }).status, 0);
+  EXPECT_EQ(folder.names(), (std::vector<std::string>{"a.flt", "a.hdr"}));
+  EXPECT_EQ(folder.read("a.flt").size(), 5000u);
+  EXPECT_EQ(folder.read("a.hdr"), "new");
+}
+
+// No moment without the older file, in folders like /tmp neither.
+TEST(OutputFile, KilledOnesLeaveTheOlderOnes) {
+  const TemporaryFolder folder;
+  chmod(folder.path().c_str(), 01777);
+  for (const char* name : {"a.flt", "a.hdr"}) folder.write(name, "old");
+  const ProgramResult run = session(folder, [] { replaceGrid([] { disk.signal = SIGKILL; }); });
+  EXPECT_EQ(run.status, 128 + SIGKILL);
+  EXPECT_EQ(folder.read("a.flt"), "old");
+  EXPECT_EQ(folder.read("a.hdr"), "old");
+}
+
 TEST(OutputFile, InterruptedOnesHaveAllTakenTheirNames) {
   const TemporaryFolder folder;
   for (const char* name : {"a.flt", "a.hdr", "a.stx"}) folder.write(name, "old");
@@ -135,6 +157,7 @@ TEST(OutputFile, OlderOnesSurviveWhateverStopsTheNewOnes) {
     bool isSecondRefused;  // otherwise the disk has no room for the first one's copy
   } cases[] = {{"no links", false, "none", true},
                {"first copied", true, "a.flt", true},
+               {"all copied", true, "*", true},
                {"no room", true, "a.flt", false}};
   for (const auto& c : cases) {
     const TemporaryFolder folder;
@@ -180,6 +203,24 @@ TEST(OutputFile, IsKeptUnderAnotherNameWhenNobodyFreesItsOwn) {
             (std::vector<std::string>{"a.shp", "a_2.dbf", "a_3.dbf", "a_3.shp", "b_3.csv"}));
   EXPECT_EQ(folder.read("a.shp"), "old");
   EXPECT_EQ(folder.read("a_3.dbf"), "new dbf");
+}
+
+TEST(LockFile, WaitsForThatOfAnotherUser) {
+  const TemporaryFolder folder;
+  chmod(folder.path().c_str(), 01777);
+  const std::string hold = "cd '" + folder.path() +
+                           "' && exec 9>lock && flock 9 && echo ready && sleep 0.3 && touch done";
+  FILE* const other = popen(hold.c_str(), "r");
+  EXPECT_EQ(std::fgetc(other), 'r');
+  const ProgramResult run = session(folder, [] {
+    constexpr uid_t nobody = 65534;
+    if (setuid(nobody) != 0) throw RunEnd{9};
+    const LockFile own("lock");
+    if (!own.isOurs() || !fs::exists("done")) throw RunEnd{1};
+  });
+  pclose(other);
+  if (run.status == 9) GTEST_SKIP() << "needs another user";
+  EXPECT_EQ(run.status, 0);
 }
 
 TEST(OutputFile, TakesTheFilesAlongThatALibraryPutsBesideIt) {

@@ -66,6 +66,17 @@ TEST(CellmorphCommandLine, ReadsOptionsInEveryUsualForm) {
   }
 }
 
+// In a script that Windows made an empty variable is a carriage return.
+TEST(CellmorphCommandLine, TakesNoInputForAnEmptyName) {
+  const TemporaryFolder folder;
+  const std::string first = asciiGrid({"1 2"});
+  folder.write("a.asc", first);
+  folder.write("b.asc", asciiGrid({"3 1"}));
+  ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-max", "-out", "\r", "a.asc", "b.asc"}).status, 0);
+  EXPECT_EQ(folder.read("a.asc"), first);
+  EXPECT_EQ(cellsOf(folder.path("a(maxmax).asc")), (std::vector<float>{3, 2}));
+}
+
 TEST(CellmorphCommandLine, SaysHowLongFilesTook) {
   const TemporaryFolder folder;
   folder.write("a.asc", asciiGrid({"1 2"}));
