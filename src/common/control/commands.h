@@ -65,6 +65,7 @@ class ControlLine {
   std::size_t endOf(std::string_view words) const;  // in the command; npos: it doesn't hold them
 
   std::string file_, text_, command_, value_;
+  std::string typedValue_;  // in the encoding of the file
   bool isReadable_ = true;
 };
 

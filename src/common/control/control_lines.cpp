@@ -9,7 +9,6 @@
 #include "common/control/variables.h"
 #include "common/files/registry.h"
 #include "common/files/run.h"
-#include "common/text/encodings.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -59,7 +58,6 @@ bool ctlReadLine(int unit, std::string& line, bool doMath) {
   const std::string_view text = nextLine(unit);
   if (controlLineOptions().echoLines) printLine(">> ", strTrimRight(text));
   line = strTabsToBlanks(text);
-  windowsLatin1ToUtf8(line);  // as texts in layers are
   return !ctlPreprocessLine(line, doMath);
 }
 

@@ -66,6 +66,22 @@ TEST(Commands, NameInputsFromTheWorkingFolderOrElseFromTheirOwn) {
     EXPECT_EQ(ControlLine(file, "Read GIS Building == " + value).inputName(), name);
 }
 
+// The same name may lie there in ANSI and in UTF-8.
+TEST(Commands, NameInputsInTheEncodingOfTheirFileWhereTheDiskHasBoth) {
+  const TemporaryFolder folder;
+  const std::string ansi = "h\xF6he", utf8 = "h\xC3\xB6he";
+  for (const std::string& name : {ansi + ".asc", utf8 + ".asc", ansi + ".gpkg", utf8 + ".gpkg"})
+    folder.write(name, "x");
+  folder.write("run.ctl", "Read == " + ansi + ".asc\nRead == '" + ansi + ".gpkg >> " + ansi +
+                              "'\nRead == " + utf8 + ".asc\nRead == " + ansi + ".tif\n");
+  std::vector<std::string> names;
+  for (const ControlLine& line : readControlFile(folder.path("run.ctl")))
+    names.push_back(line.inputName());
+  EXPECT_EQ(names, (std::vector<std::string>{folder.path(ansi + ".asc"),
+                                             folder.path(ansi + ".gpkg") + " >> " + utf8,
+                                             folder.path(utf8 + ".asc"), utf8 + ".tif"}));
+}
+
 TEST(Commands, SpatialDatabaseLiesBesideTheControlFile) {
   setSpatialDatabase(ControlLine("study/run.ctl", "Spatial Database == model.gpkg"));
   EXPECT_EQ(gisSettings().spatialDatabase, "study/model.gpkg");
