@@ -89,9 +89,9 @@ void MeshGrid::findCells(std::size_t part, CellFinder& finder, std::vector<Found
     const std::array ring{a, b, c, a};
     for (const CellRun& run : finder.grid_inside_polygon(Polygon{ring}))
       for (std::int64_t column = run.firstColumn; column <= run.lastColumn; ++column)
-        found.push_back({static_cast<std::size_t>(run.row * header_.columns + column),
-                         static_cast<std::int32_t>(4 * part + side),
-                         triangleShares(lattice_.point(run.row, column), a, b, c)});
+        if (const auto shares = sharesInside(lattice_.point(run.row, column), a, b, c))
+          found.push_back({static_cast<std::size_t>(run.row * header_.columns + column),
+                           static_cast<std::int32_t>(4 * part + side), *shares});
   };
   const std::array<std::int32_t, 4>& corners = parts_[part].corners;
   const std::array at{pointOf(corners[0]), pointOf(corners[1]), pointOf(corners[2]),

@@ -32,7 +32,8 @@ void PointSamples::find(std::size_t point, std::size_t element) {
       const Holder holder{element, {corners.begin(), corners.end()}, side};
       const Triangle triangle = triangleOf(holder);
       const std::array ring{triangle.a, triangle.b, triangle.c, triangle.a};
-      if (inside_convex_polygon(points_[point], std::span<const Point>(ring)))
+      if (inside_convex_polygon(points_[point], std::span<const Point>(ring)) &&
+          sharesInside(points_[point], triangle.a, triangle.b, triangle.c))
         holders_[point].push_back(holder);
     }
   });

@@ -53,6 +53,20 @@ TEST_F(CellmorphRainfall, ChangesEvenlyAcrossTriangles) {
   EXPECT_TRUE(folder.has("rain_index.csv"));
 }
 
+// The gauges stand on a line, but for the decimals of their file.
+TEST_F(CellmorphRainfall, HasNoValuesBeyondThoseOfItsGauges) {
+  const std::string a = "-337.28936 -109.09645", b = "-499.41565 -163.13855",
+                    c = "134.54892 48.18297";
+  writeMapInfoLayer(
+      folder, "gauges", columns,
+      {{"Point " + a, "\"A\",1,1"}, {"Point " + b, "\"B\",1,1"}, {"Point " + c, "\"A\",1,1"}});
+  writeMapInfoLayer(folder, "mesh", columns, {{region(a + ", " + b + ", " + c), "\"\",1,1"}});
+  ASSERT_EQ(runFile("RF Interpolation Method == TIN\nRead GIS RF Triangle == mesh.mif\n").status,
+            0);
+  for (const float rain : cellsOf(folder.path("rain_t0.5.asc")))
+    EXPECT_TRUE(rain == GridFile::empty || (rain > 3.9 && rain < 16.1)) << rain;
+}
+
 TEST_F(CellmorphRainfall, BelongsToPolygons) {
   writeMapInfoLayer(folder, "areas", columns,
                     {{region("0 0, 20 0, 20 20, 0 20"), "\"B\",0.5,0.5"},

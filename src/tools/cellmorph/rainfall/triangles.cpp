@@ -85,13 +85,13 @@ GridCells rf_tin_factors(const RF_SETTINGS_TYPE& rain, const GridHeader& grid,
       corners[k] = {place.x - grid.xll, place.y - grid.yll};
     }
     const auto [a, b, c] = corners;
-    if (triangle_cross(a, b, c) == 0) continue;
     for (const CellRun& run : finder.grid_inside_polygon({enlarged(corners)}))
       for (std::int64_t column = run.firstColumn; column <= run.lastColumn; ++column) {
+        const auto of = sharesInside(lattice.point(run.row, column), a, b, c);
+        if (!of) continue;
         const auto cell = static_cast<std::size_t>(run.row * grid.columns + column);
         numbers[cell] = static_cast<float>(t + 1);
-        const TriangleShares of = triangleShares(lattice.point(run.row, column), a, b, c);
-        const float weights[] = {of.a, of.b, 1 - of.a - of.b};
+        const float weights[] = {of->a, of->b, 1 - of->a - of->b};
         for (std::size_t k = 0; k < 3; ++k)
           result.shares[3 * cell + k] = {triangles[t][k], weights[k]};
       }
