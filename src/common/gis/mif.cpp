@@ -366,6 +366,7 @@ MifHeader mifReadHeader(FileUnit& mif) {
   for (;;) {
     const std::string_view line = nextHeaderLine(mif, noColumns);
     if (mifLineStartsWith(line, "COLUMNS", &rest)) break;
+    if (mifLineStartsWith(line, "CHARSET", &rest)) header.codePage = {strTrim(rest), mif.name()};
     if (mifLineStartsWith(line, "COORDSYS", nullptr)) header.coordSys = strTrim(line);
     if (mifLineStartsWith(line, "DELIMITER", &rest)) {
       const std::size_t quote = rest.find('"');
@@ -379,6 +380,7 @@ MifHeader mifReadHeader(FileUnit& mif) {
   for (int i = 1; i <= count; ++i) {
     const std::string_view line =
         nextHeaderLine(mif, "ERROR 0316 - Could not read attribute definitions in .mif file");
+    header.codePage.check(line);
     header.fields.push_back(mifAttributeDefinition(line));
     const std::string_view definition = withoutIndent(line);
     const std::size_t nameEnd = std::min(definition.find_first_of(" \t"), definition.size());

@@ -19,6 +19,7 @@
 
 #include "common/files/file_unit.h"
 #include "common/geometry/box.h"
+#include "common/gis/code_page.h"
 #include "common/gis/layer.h"
 
 namespace vortan {
@@ -38,6 +39,7 @@ std::string mifFindCoordSysLine(FileUnit& mif);
 
 struct MifHeader {
   char delimiter = '\t';
+  CodePage codePage;
   std::string coordSys;
   Point factor{1, 1}, shift{0, 0};  // that the file's coordinates still need
   std::vector<GisField> fields;

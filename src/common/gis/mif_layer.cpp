@@ -84,6 +84,7 @@ class MifInput : public LayerInput {
       failRun(joined("ERROR 0254 - Failed to read object attribute data record for a ",
                      gisKindName(kind), " object in GIS layer."));
     }
+    header_.codePage.check(line);
     splitter_.split(line, header_.delimiter, header_.fields.size(), record);
     numbers_.clear();
     for (std::size_t i = 0; i < header_.fields.size(); ++i) {

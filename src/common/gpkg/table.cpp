@@ -213,7 +213,8 @@ bool gpkgMayReplaceTable(const GPKG_TABLE& table) {
 }
 
 std::vector<std::string> gpkgColumnNames(const GPKG_TABLE& table) {
-  SQLITE_STATEMENT rows(table.connection(), "SELECT name FROM pragma_table_info(?)");
+  SQLITE_STATEMENT rows(table.connection(),
+                        "SELECT name FROM pragma_table_xinfo(?) WHERE hidden <> 1");
   rows.bind(1, table.name);
   std::vector<std::string> names;
   while (rows.step()) names.emplace_back(rows.text(0));

@@ -585,6 +585,11 @@ TEST(GeoPackageLayer, ReadsFilesOfOtherPrograms) {
   EXPECT_EQ(folder.read("view.mid"), "1,\"first\"\n1,\"none\"\n1,\"empty\"\n1,\"last\"\n");
   EXPECT_NE(folder.read("view.mif").find("CoordSys Earth Projection 8, "), std::string::npos);
 
+  SQLITE_DATABASE(file, SQLITE_DATABASE::Access::update)
+      .execute("ALTER TABLE \"In Z\" ADD COLUMN Twice INTEGER AS (2 * Count)");
+  EXPECT_EQ(convert(folder, "in.gpkg >> In Z", "more.mif").status, 0);
+  EXPECT_EQ(folder.read("more.mid").substr(0, 22), "\"first\",1,1,20240301,2");
+
   // Who has no use for an object without geometry says so.
   const auto skipped = test::session(folder, [] {
     FeatureReader points("in.gpkg >> In Z");

@@ -221,6 +221,25 @@ TEST(ConvertLayers, TheProjectionGoesAlong) {
   }
 }
 
+TEST(ConvertLayers, KnowsSystemsThatOnlyMifFilesNumber) {
+  const std::pair<std::string, int> cases[] = {
+      {"1, 0", 4326},  // "Longitude / Latitude"
+      {"24, 1016, \"m\", 27, 0, 1, 3500000, 0", 2393},
+      {"34, 116, \"m\", 153, 0, 0.9996, 500000, 10000000", 28356}};
+  GDALAllRegister();
+  for (const auto& [numbers, code] : cases) {
+    const TemporaryFolder folder;
+    folder.write("a.mif", "Version 300\nCoordSys Earth Projection " + numbers +
+                              "\nColumns 1\n  ID Integer\nData\n\nPoint 1 2\n");
+    folder.write("a.mid", "1\n");
+    convert(folder, "a.mif", "b.shp");
+    const GDALDatasetUniquePtr file(GDALDataset::Open(folder.path("b_P.shp").c_str()));
+    const OGRSpatialReference* const system = file->GetLayer(0)->GetSpatialRef();
+    ASSERT_TRUE(system) << numbers;
+    EXPECT_STREQ(system->GetAuthorityCode(nullptr), std::to_string(code).c_str());
+  }
+}
+
 // A user may have told a GIS program where a layer without a projection lies.
 TEST(ConvertLayers, TheProjectionOfTheUserStays) {
   const TemporaryFolder folder;
@@ -271,11 +290,23 @@ TEST(ConvertLayers, TheProjectionMayBeGiven) {
 TEST(ConvertLayers, LiesInTheSamePlaceInMifFilesAndGeoPackages) {
   const struct {
     int code;
-    std::string prj;        // "": that of GDAL
-  } cases[] = {{3031, ""},  // by the parallel of true scale, in the south
-               {3413, ""},
-               {32661, ""},  // by the scale at the pole
-               {32755, "Projection UTM\nZone 55\nDatum WGS84\nUnits METERS\nYshift 10000000\n"}};
+    std::string prj;  // "": that of GDAL
+  } cases[] = {
+      {3031, ""},  // by the parallel of true scale, in the south
+      {3413, ""},
+      {32661, ""},  // by the scale at the pole
+      {32755, "Projection UTM\nZone 55\nDatum WGS84\nUnits METERS\nYshift 10000000\n"},
+      {3857,  // as older programs write it, by its name alone
+       R"(PROJCS["WGS_84_Pseudo_Mercator",GEOGCS["GCS_WGS_1984",DATUM["D_WGS_1984",)"
+       R"(SPHEROID["WGS_1984",6378137,298.257223563]],PRIMEM["Greenwich",0],)"
+       R"(UNIT["Degree",0.017453292519943295]],PROJECTION["Mercator"],)"
+       R"(PARAMETER["central_meridian",0],PARAMETER["scale_factor",1],UNIT["Meter",1]])"},
+      {27700, R"(PROJCS["OSGB",GEOGCS["OSGB 1936",DATUM["OSGB_1936",SPHEROID["Airy 1830",)"
+              R"(6377563.396,299.3249646]],PRIMEM["Greenwich",0],UNIT["degree",0.0174532925199]],)"
+              R"(PROJECTION["Transverse_Mercator"],PARAMETER["latitude_of_origin",49],)"
+              R"(PARAMETER["central_meridian",-2],PARAMETER["scale_factor",0.9996012717],)"
+              R"(PARAMETER["false_easting",400000],PARAMETER["false_northing",-100000],)"
+              R"(UNIT["metre",1]])"}};
   GDALAllRegister();
   for (const auto& row : cases) {
     for (const char* form : {"FORMAT=WKT1_GDAL", "FORMAT=WKT1_ESRI"}) {
@@ -507,6 +538,39 @@ TEST(ConvertLayers, SaysWhenLettersStandInAnotherCodePage) {
   ASSERT_TRUE(followAdvice(
       folder, runIn(folder, "cellmorph", {"-b", "-conv-gis", "-out", "c.mif", "B.SHP"})));
   EXPECT_EQ(featuresOf(folder.path("copy.shp")), Lines(2, "cafГ|POINT (1 2)"));
+}
+
+TEST(ConvertLayers, SaysSoOfMifFilesToo) {
+  const TemporaryFolder folder;
+  writeMapInfoLayer(folder, "a", {"Name Char(4)"}, {{"Point 1 2", "\"caf\xE9\""}});
+  const std::string latin = folder.read("a.mif");
+  const std::string warning =
+      "WARNING - Letters of a.mif are read as those of code page 1252, but its .mif file names ";
+  for (const char* charset : {"WindowsLatin1", "Neutral", "ISO8859_1", "WindowsCyrillic"}) {
+    folder.write("a.mif", std::regex_replace(latin, std::regex("WindowsLatin1"), charset));
+    const ProgramResult run =
+        runIn(folder, "cellmorph", {"-b", "-conv-gis", "-out", "c.shp", "a.mif"});
+    EXPECT_EQ(run.status, 0);
+    const bool isOther = charset == std::string("WindowsCyrillic");
+    EXPECT_EQ(run.printed(warning), isOther) << run.output;
+    EXPECT_EQ(followAdvice(folder, run), isOther);
+  }
+  convert(folder, "copy.mif", "d.shp");
+  EXPECT_EQ(featuresOf(folder.path("d_P.shp")), Lines{"cafй|POINT (1 2)"});
+}
+
+TEST(ConvertLayers, ReadsTheLastColumnWhereNoByteEndsTheHeader) {
+  const TemporaryFolder folder;
+  writeMapInfoLayer(folder, "a", {"ID Integer", "Name Char(4)"}, {{"Point 1 2", "7,\"ford\""}});
+  convert(folder, "a.mif", "b.shp");
+  std::string table = folder.read("b_P.dbf");
+  constexpr char headerLength = 32 + 2 * 32;
+  ASSERT_EQ(table[headerLength], '\r');
+  table.erase(headerLength, 1);
+  table[8] = headerLength;
+  folder.write("b_P.dbf", table);
+  convert(folder, "b_P.shp", "c.mif");
+  EXPECT_EQ(featuresOf(folder.path("c.mif")), Lines{"7|ford|POINT (1 2)"});
 }
 
 TEST(ConvertLayers, MissingValuesAndOtherDecimalPoints) {
