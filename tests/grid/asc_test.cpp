@@ -150,6 +150,11 @@ TEST_F(GridFiles, OfAnotherKindOfHeaderAreReadAfterWhatIsAdvised) {
   EXPECT_EQ(rowsAfterAdvice(folder, "a.flt"), "1 2 3|4 - 6");
 }
 
+TEST_F(GridFiles, WithTwoCellSizesAreReadAfterWhatIsAdvised) {
+  folder.write("a.asc", "ncols 2\nnrows 1\nxllcorner 0\nyllcorner 0\ndx 5\ndy 5\n7 8\n");
+  EXPECT_EQ(rowsAfterAdvice(folder, "a.asc"), "7 8");
+}
+
 TEST_F(GridFiles, AreReadAsPowerShellWritesText) {
   const auto write = [&](const char* name, const std::string& text) {
     std::string bytes = "\xFF\xFE";

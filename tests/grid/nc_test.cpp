@@ -151,6 +151,9 @@ TEST(NetcdfGrids, SayWhichCellsHoldNothing) {
       {.attributes = {{"_FillValue", 3}, {"missing_value", 4}}},
       {.attributes = {{"missing_value", 3}}},
       {.cells = {1, 2, NC_FILL_FLOAT, 4, 5, 6}},
+      {.cells = {1, 2, NC_FILL_USHORT, 4, 5, 6}, .type = NC_USHORT},
+      {.cells = {1, 2, NC_FILL_UINT, 4, 5, 6}, .type = NC_UINT},
+      {.cells = {1, 2, static_cast<double>(NC_FILL_INT64), 4, 5, 6}, .type = NC_INT64},
       {.type = NC_SHORT, .attributes = {{"_FillValue", 3}, {"scale_factor", 1}}},
       {.cells = {1, 2, -1e300, 4, 5, 6}, .type = NC_DOUBLE, .attributes = {{"_FillValue", -1e300}}},
   };
@@ -299,6 +302,27 @@ TEST(NetcdfGrids, InDegreesOfOtherProgramsAreReadAfterWhatIsAdvised) {
             0);
   const std::string rows = rowsAfterAdvice(folder, "a.nc");
   EXPECT_EQ(rows.find("ERROR"), std::string::npos) << rows;
+}
+
+TEST(NetcdfGrids, OverAxesOfOtherNamesAreReadAfterWhatIsAdvised) {
+  const TemporaryFolder folder;
+  folder.write("a.asc", asciiGrid({"1 2 3", "4 5 6"}));
+  ASSERT_EQ(std::system(("gdal_translate -q -of netCDF -a_srs EPSG:28356 '" + folder.path("a.asc") +
+                         "' '" + folder.path("a.nc") + "'")
+                            .c_str()),
+            0);
+  int file = 0;
+  ASSERT_EQ(nc_open(folder.path("a.nc").c_str(), NC_WRITE, &file), NC_NOERR);
+  nc_redef(file);
+  for (const auto& [name, other] : {std::pair("x", "easting"), std::pair("y", "northing")}) {
+    int dimension = 0, variable = 0;
+    nc_inq_dimid(file, name, &dimension);
+    nc_inq_varid(file, name, &variable);
+    nc_rename_dim(file, dimension, other);
+    nc_rename_var(file, variable, other);
+  }
+  ASSERT_EQ(nc_close(file), NC_NOERR);
+  EXPECT_EQ(rowsAfterAdvice(folder, "a.nc"), "1 2 3|4 5 6");
 }
 
 TEST(NetcdfGrids, AreRefusedWhenTheyAreCutOff) {

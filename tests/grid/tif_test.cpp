@@ -45,9 +45,13 @@ void writeImage(const std::string& path, const Image& image) {
   ASSERT_EQ(band->RasterIO(GF_Write, 0, 0, 3, 2, cells.data(), 3, 2, GDT_Float32, 0, 0), CE_None);
   if (image.scale != 1) band->SetScale(image.scale);
   if (image.offset != 0) band->SetOffset(image.offset);
+  std::array<unsigned char, 6> isSeen = {255, 255, 255, 255, 255, 0};
+  GDALRasterBand* const last = file->GetRasterBand(image.bands);
+  if (last->GetColorInterpretation() == GCI_AlphaBand) {
+    ASSERT_EQ(last->RasterIO(GF_Write, 0, 0, 3, 2, isSeen.data(), 3, 2, GDT_Byte, 0, 0), CE_None);
+  }
   if (image.mask.empty()) return;
   const CPLConfigOptionSetter inside("GDAL_TIFF_INTERNAL_MASK", image.mask.c_str(), false);
-  std::array<unsigned char, 6> isSeen = {255, 255, 255, 255, 255, 0};
   ASSERT_EQ(file->CreateMaskBand(GMF_PER_DATASET), CE_None);
   ASSERT_EQ(
       band->GetMaskBand()->RasterIO(GF_Write, 0, 0, 3, 2, isSeen.data(), 3, 2, GDT_Byte, 0, 0),
@@ -133,6 +137,29 @@ TEST(GeoTiff, CarriesTheProjectionOn) {
   }
 }
 
+TEST(GeoTiff, MayHaveItsProjectionBesideIt) {
+  const TemporaryFolder folder;
+  writeImage(folder.path("a.tif"), {.projection = ""});
+  OGRSpatialReference system;
+  system.SetFromUserInput(projected);
+  GDALDatasetUniquePtr(GDALDataset::Open(folder.path("a.tif").c_str()))->SetSpatialRef(&system);
+  ASSERT_EQ(folder.names(), (std::vector<std::string>{"a.tif", "a.tif.aux.xml"}));
+  ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-conv", "-tif", "-out", "b.tif", "a.tif"}).status,
+            0);
+  EXPECT_NE(projectionOf(folder.path("b.tif")).find("\"28356\""), std::string::npos);
+}
+
+TEST(GeoTiff, HoldsZerosWhereGdalLeavesThemOut) {
+  for (const std::string noData : {"", "0", "-999"}) {
+    const TemporaryFolder folder;
+    writeImage(
+        folder.path("a.tif"),
+        {.cells = {0, 0, 0, 4, 5, 6}, .options = "SPARSE_OK=TRUE BLOCKYSIZE=1", .noData = noData});
+    ASSERT_EQ(runIn(folder, "cellmorph", {"-b", "-conv", "-asc", "a.tif"}).status, 0);
+    EXPECT_EQ(rowsOf(folder.path("a.asc")), noData == "0" ? "- - -|4 5 6" : "0 0 0|4 5 6");
+  }
+}
+
 TEST(GeoTiff, IsPackedAsAskedFor) {
   GDALAllRegister();
   const TemporaryFolder folder;
@@ -200,6 +227,8 @@ TEST(GeoTiff, ThatIsRefusedCanBeReadAfterWhatIsAdvised) {
       {{.noData = "", .mask = "NO"}, "1 2 3|4 5 -"},
       {{.noData = "", .scale = 0.5, .mask = "YES"}, "0.5 1 1.5|2 2.5 -"},
       {{.type = GDT_Byte, .bands = 2, .noData = "", .mask = "YES"}, "1 2 3|4 5 -"},
+      {{.options = "ALPHA=YES", .type = GDT_Byte, .bands = 2, .noData = ""}, "1 2 3|4 5 -"},
+      {{.options = "PROFILE=BASELINE"}, "1 2 3|4 5 -"},  // its place is told beside it
       {{.place = oblong}, ""},
       {{.place = oblong, .type = GDT_Float64, .bands = 2}, ""},
       {{.place = {100, 10, 1, 220, 1, -10}}, ""},
