@@ -13,6 +13,9 @@
 
 namespace vortan {
 
+// The last byte of what "copy a+b c" makes on Windows. It belongs to no line.
+constexpr char controlZ = '\x1A';
+
 class FileUnit {
  public:
   // `sequential` reads and writes an existing file, which ends behind what was written last.

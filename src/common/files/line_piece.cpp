@@ -34,6 +34,9 @@ void LinePiece::readOn(std::int64_t count) {
   isWhole_ &=
       file_.readAt(position_ + length_, text_.data() + length_, static_cast<std::size_t>(count));
   length_ += count;
+  const bool isAtEnd = length_ > 0 && position_ + length_ == fileSize_;
+  if (isAtEnd && text_[static_cast<std::size_t>(length_ - 1)] == controlZ)
+    text_[static_cast<std::size_t>(length_ - 1)] = ' ';
 }
 
 // Where the next line begins. The last one of a file may have no end.

@@ -161,7 +161,6 @@ class XmdfResults : public MeshResults {
   void openDataset() {
     const XMDF_DATASET_TYPE& dataset = selected_[number_];
     printLine("\nGetting data from group: ", dataset.path);
-    data_.reset();
     const std::string timeUnits =
         orFail(joined("ERROR - Unable to open group ", dataset.path, " in ", options_.input), [&] {
           data_.emplace(file_.id, dataset.path);

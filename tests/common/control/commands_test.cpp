@@ -34,7 +34,7 @@ TEST(Commands, SetWhatTheirLinesSay) {
   folder.write("run.ctl",
                "! a comment\n\nREAD GIS Building == my houses.shp  # the old town\n"
                "Read  GIS Building==sheds.mif\nread\t curve  Double  Brick == a.csv\n"
-               "IDW Exponent == 1.5, 7\nWrite Check == \"ON\"\nMaximum Results\n");
+               "IDW Exponent == 1.5, 7\nWrite Check == \"ON\"\nMaximum Results\n\x1A");
   Settings settings;
   for (ControlLine& line : readControlFile(folder.path("run.ctl")))
     EXPECT_EQ(line.apply(commands, settings), CommandResult::applied) << line.text();

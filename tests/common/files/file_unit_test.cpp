@@ -37,6 +37,8 @@ TEST(FileUnit, ReadsLinesOfAnyEnding) {
       {"a\nb\r\n\nlast", {"a", "b", "", "last"}},
       {"a\r\n", {"a"}},
       {"a\rb\r", {"a\rb"}},
+      {"a\n\x1A", {"a"}},  // as Windows joins files
+      {"a\r\nb\x1A", {"a", "b"}},
       {std::string("a\0b\n", 4), {std::string("a\0b", 3)}},
       {"\xEF\xBB\xBF"
        "a\n\xEF\xBB\xBF"

@@ -32,6 +32,7 @@ TEST_F(ResultcastMesh, IsReadInEachForm) {
     std::string cells;
   } cases[] = {
       {"MESH2D\nE4Q 1 1 2 3 4 1\n" + shortNodes, "2.5"},
+      {"MESH2D\nE4Q 1 1 2 3 4 1\n" + shortNodes + "ND 5 0 0 1\x1A", "2.5"},
       {before2005 + "\r\nE4Q 1 1 2 3 4 1 1 1\r\n" + shortNodes, "2.5"},
       // What only fills a column may be missing.
       {"MESH2D\nE4Q 1 1 2 3 4\n" + shortNodes, "2.5"},
