@@ -9,7 +9,6 @@
 #include <utility>
 
 #include "common/files/claims.h"
-#include "common/files/open_file.h"
 #include "common/files/output_databases.h"
 #include "common/files/output_file.h"
 #include "common/files/paths.h"

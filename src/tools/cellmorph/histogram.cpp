@@ -5,7 +5,6 @@
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
-#include "tools/cellmorph/cells.h"
 #include "tools/cellmorph/classes.h"
 #include "tools/cellmorph/inputs.h"
 #include "tools/cellmorph/operations.h"

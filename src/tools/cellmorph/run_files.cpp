@@ -2,7 +2,6 @@
 
 #include "common/files/claims.h"
 #include "common/files/run.h"
-#include "grid/layers.h"
 #include "host/console.h"
 #include "tools/cellmorph/operations.h"
 #include "tools/cellmorph/output_names.h"
