@@ -151,8 +151,16 @@ TEST_F(GridFiles, OfAnotherKindOfHeaderAreReadAfterWhatIsAdvised) {
 }
 
 TEST_F(GridFiles, WithTwoCellSizesAreReadAfterWhatIsAdvised) {
-  folder.write("a.asc", "ncols 2\nnrows 1\nxllcorner 0\nyllcorner 0\ndx 5\ndy 5\n7 8\n");
-  EXPECT_EQ(rowsAfterAdvice(folder, "a.asc"), "7 8");
+  std::string grid = "ncols 30\nnrows 20\nxllcorner 0\nyllcorner 0\ndx 10\ndy 5\n", rows;
+  for (int row = 0; row < 20; ++row) {
+    const std::string value = std::to_string(row);
+    for (int column = 0; column < 30; ++column) grid += value + ' ';
+    grid += '\n';
+    for (int column = 0; column < 60; ++column) rows += value + (column < 59 ? " " : "");
+    if (row < 19) rows += '|';
+  }
+  folder.write("a.asc", grid);
+  EXPECT_EQ(rowsAfterAdvice(folder, "a.asc"), rows);
 }
 
 TEST_F(GridFiles, AreReadAsPowerShellWritesText) {

@@ -229,6 +229,8 @@ TEST(GeoTiff, ThatIsRefusedCanBeReadAfterWhatIsAdvised) {
       {{.type = GDT_Byte, .bands = 2, .noData = "", .mask = "YES"}, "1 2 3|4 5 -"},
       {{.options = "ALPHA=YES", .type = GDT_Byte, .bands = 2, .noData = ""}, "1 2 3|4 5 -"},
       {{.options = "PROFILE=BASELINE"}, "1 2 3|4 5 -"},  // its place is told beside it
+      {{.options = "PROFILE=BASELINE ALPHA=YES", .type = GDT_Byte, .bands = 2, .noData = ""},
+       "1 2 3|4 5 -"},
       {{.place = oblong}, ""},
       {{.place = oblong, .type = GDT_Float64, .bands = 2}, ""},
       {{.place = {100, 10, 1, 220, 1, -10}}, ""},

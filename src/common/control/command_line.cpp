@@ -20,6 +20,7 @@ bool isCutOff(std::string_view text) {
 }  // namespace
 
 bool CommandLine::next() {
+  while (hasNext() && arguments_[following_] == emptyVariable) ++following_;
   if (!hasNext()) return false;
   current_ = following_++;
   const std::optional<std::string_view> word = optionWord(argument());
@@ -35,7 +36,9 @@ const std::string& CommandLine::takeNext() {
     failRun(joined("ERROR - The value of option -", word_.substr(0, keywordLength_),
                    " has to stand behind a blank: \"-", word_, "\""));
   if (!hasNext()) failRun(joined("ERROR - Option \"-", word_, "\" needs a value after it."));
-  return arguments_[following_++];
+  static const std::string nothing;
+  const std::string& value = arguments_[following_++];
+  return value == emptyVariable ? nothing : value;
 }
 
 bool CommandLine::beginsWith(std::string_view keyword) {

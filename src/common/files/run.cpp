@@ -122,9 +122,12 @@ void writeReason(std::string_view text, std::string_view line2, std::string_view
 // Each line of a script that Windows made ends with a carriage return. After "run=Q100" it stands
 // in the middle of "${run}_h.asc".
 Arguments withoutLineEnds(Arguments arguments) {
-  // Alone at the end it is that of the line, elsewhere an empty variable.
-  if (!arguments.empty() && arguments.back() == "\r") arguments.pop_back();
-  for (std::string& argument : arguments) std::erase(argument, '\r');
+  if (!arguments.empty() && arguments.back() == emptyVariable) arguments.pop_back();
+  for (std::string& argument : arguments) {
+    const bool isTyped = !argument.empty();
+    std::erase(argument, '\r');
+    if (isTyped && argument.empty()) argument = emptyVariable;
+  }
   return arguments;
 }
 

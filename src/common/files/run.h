@@ -26,6 +26,9 @@ struct RunEnd {
 };
 
 using Arguments = std::vector<std::string>;  // without the program's own name
+// What an empty variable is in a script that Windows made. As the value of an option it is an empty
+// one, elsewhere nothing.
+constexpr std::string_view emptyVariable = "\r";
 
 // The word of an option: "out" for "-out" and for "/out". Nothing when the argument is none:
 // options begin with "-" (or with the three bytes EF BF BD that stand for a dash), or with "/" when

@@ -260,7 +260,6 @@ bool readRegion(FileUnit& mif, std::string_view rest, GIS_OBJECT_TYPE& object) {
 // Its text stands on the next line, the corners of its box on the one behind it.
 void readText(FileUnit& mif, std::string_view rest, GIS_OBJECT_TYPE& object) {
   FreeFormatReader(strIsBlank(rest) ? nextLine(mif) : rest).next(object.text);
-  windowsLatin1ToUtf8(object.text);
   const Point first = nextPoint(mif);
   mif.stepBack();
   std::array<double, 4> corners{first.x, first.y, first.x, first.y};

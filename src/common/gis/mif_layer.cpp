@@ -55,6 +55,8 @@ class MifInput : public LayerInput {
       requireNoRecord();
       return false;
     }
+    header_.codePage.check(object.text);
+    windowsLatin1ToUtf8(object.text);
     if (!nextRecord(object.kind, record)) return false;
     if (header_.factor != Point{1, 1} || header_.shift != Point{0, 0}) {
       for (Point& point : object.points) point = transformed(point);

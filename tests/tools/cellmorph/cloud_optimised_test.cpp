@@ -105,14 +105,14 @@ TEST(CloudOptimisedGrids, KeepAnOlderFileWhenTheyCannotBeWritten) {
   EXPECT_EQ(folder.names(), (std::vector<std::string>{"a.asc", "a.tif"}));
 }
 
-TEST(CloudOptimisedGrids, AreBigTiffsWhenTheyAreLargeOrMeantToBe) {
+TEST(CloudOptimisedGrids, AreBigTiffsWhenAskedFor) {
   const TemporaryFolder folder;
   folder.write("a.asc", asciiGrid({"1 2", "3 4"}));
-  for (const bool isMeant : {false, true}) {
+  for (const bool isAsked : {false, true}) {
     std::vector<std::string> arguments{"-b", "-conv", "-cog", "-out", "a.tif", "a.asc"};
-    if (isMeant) arguments.insert(arguments.end(), {"-CO", "BIGTIFF=YES"});
+    if (isAsked) arguments.insert(arguments.end(), {"-CO", "BIGTIFF=YES"});
     ASSERT_EQ(runIn(folder, "cellmorph", arguments).status, 0);
-    EXPECT_EQ(folder.read("a.tif").at(2), isMeant ? 43 : 42);
+    EXPECT_EQ(folder.read("a.tif").at(2), isAsked ? 43 : 42);
   }
 }
 

@@ -56,7 +56,8 @@ TEST(CellmorphCommandLine, ReadsOptionsInEveryUsualForm) {
       {"/b", "/max", "a.asc", "-out", "m", "-asc"},
       {"\xEF\xBF\xBDmax", "-b", "A.ASC", "-out", "m.asc"},
       {"-b", "-max", "a.asc.", "-out", "m.asc."},
-      {"-b", "-max", "a.asc", "-out", "m\r.asc\r", "\r"},  // from a script that Windows made
+      // From a script that Windows made, with variables that are empty.
+      {"-b", "\r", "-max", "a.asc", "-out", "m\r.asc\r", "\r\r", "\r"},
   };
   for (const auto& arguments : forms) {
     const TemporaryFolder folder;
@@ -66,7 +67,6 @@ TEST(CellmorphCommandLine, ReadsOptionsInEveryUsualForm) {
   }
 }
 
-// In a script that Windows made an empty variable is a carriage return.
 TEST(CellmorphCommandLine, TakesNoInputForAnEmptyName) {
   const TemporaryFolder folder;
   const std::string first = asciiGrid({"1 2"});

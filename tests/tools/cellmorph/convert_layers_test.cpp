@@ -240,6 +240,20 @@ TEST(ConvertLayers, KnowsSystemsThatOnlyMifFilesNumber) {
   }
 }
 
+TEST(ConvertLayers, HasNoProjectionWhereItsLineCannotBeRead) {
+  for (const std::string numbers :
+       {"", " 8.0, 116, \"m\", 153, 0, 0.9996, 500000, 10000000", " 1"}) {
+    const TemporaryFolder folder;
+    folder.write("a.mif", "Version 300\nCoordSys Earth Projection" + numbers +
+                              "\nColumns 1\n  ID Integer\nData\n\nPoint 1 2\n");
+    folder.write("a.mid", "1\n");
+    const ProgramResult run =
+        runIn(folder, "cellmorph", {"-b", "-conv-gis", "-out", "b.shp", "a.mif"});
+    EXPECT_TRUE(run.printed("WARNING - The projection has no form for .prj files")) << run.output;
+    EXPECT_FALSE(folder.has("b_P.prj"));
+  }
+}
+
 // A user may have told a GIS program where a layer without a projection lies.
 TEST(ConvertLayers, TheProjectionOfTheUserStays) {
   const TemporaryFolder folder;
@@ -301,6 +315,10 @@ TEST(ConvertLayers, LiesInTheSamePlaceInMifFilesAndGeoPackages) {
        R"(SPHEROID["WGS_1984",6378137,298.257223563]],PRIMEM["Greenwich",0],)"
        R"(UNIT["Degree",0.017453292519943295]],PROJECTION["Mercator"],)"
        R"(PARAMETER["central_meridian",0],PARAMETER["scale_factor",1],UNIT["Meter",1]])"},
+      {3857, R"(PROJCS["WGS_1984_Web_Mercator",GEOGCS["GCS_WGS_1984",DATUM["D_WGS_1984",)"
+             R"(SPHEROID["WGS_1984",6378137.0,298.257223563]],PRIMEM["Greenwich",0.0],)"
+             R"(UNIT["Degree",0.0174532925199433]],PROJECTION["Mercator"],)"
+             R"(PARAMETER["Central_Meridian",0.0],UNIT["Meter",1.0]])"},
       {27700, R"(PROJCS["OSGB",GEOGCS["OSGB 1936",DATUM["OSGB_1936",SPHEROID["Airy 1830",)"
               R"(6377563.396,299.3249646]],PRIMEM["Greenwich",0],UNIT["degree",0.0174532925199]],)"
               R"(PROJECTION["Transverse_Mercator"],PARAMETER["latitude_of_origin",49],)"
@@ -557,8 +575,16 @@ TEST(ConvertLayers, SaysSoOfMifFilesToo) {
   }
   convert(folder, "copy.mif", "d.shp");
   EXPECT_EQ(featuresOf(folder.path("d_P.shp")), Lines{"cafй|POINT (1 2)"});
+
+  // Words on the map.
+  folder.write("a.mif", std::regex_replace(folder.read("a.mif"), std::regex("Point 1 2"),
+                                           "Text\n  \"caf\xE9\"\n  1 2 5 4"));
+  folder.write("a.mid", "\"cafe\"\n");
+  EXPECT_TRUE(
+      runIn(folder, "cellmorph", {"-b", "-conv-gis", "-out", "e.mif", "a.mif"}).printed(warning));
 }
 
+// The header may go on with zeros instead.
 TEST(ConvertLayers, ReadsTheLastColumnWhereNoByteEndsTheHeader) {
   const TemporaryFolder folder;
   writeMapInfoLayer(folder, "a", {"ID Integer", "Name Char(4)"}, {{"Point 1 2", "7,\"ford\""}});
@@ -568,9 +594,13 @@ TEST(ConvertLayers, ReadsTheLastColumnWhereNoByteEndsTheHeader) {
   ASSERT_EQ(table[headerLength], '\r');
   table.erase(headerLength, 1);
   table[8] = headerLength;
-  folder.write("b_P.dbf", table);
-  convert(folder, "b_P.shp", "c.mif");
-  EXPECT_EQ(featuresOf(folder.path("c.mif")), Lines{"7|ford|POINT (1 2)"});
+  for (int zeros : {0, 32}) {
+    table.insert(headerLength, static_cast<std::size_t>(zeros), '\0');
+    table[8] = static_cast<char>(headerLength + zeros);
+    folder.write("b_P.dbf", table);
+    convert(folder, "b_P.shp", "c.mif");
+    EXPECT_EQ(featuresOf(folder.path("c.mif")), Lines{"7|ford|POINT (1 2)"}) << zeros;
+  }
 }
 
 TEST(ConvertLayers, MissingValuesAndOtherDecimalPoints) {

@@ -1,7 +1,16 @@
 #include <gtest/gtest.h>
+#include <unistd.h>
 
+#include <filesystem>
+
+#include "common/files/run.h"
+#include "common/files/session.h"
 #include "support/grids.h"
 #include "support/program.h"
+
+namespace vortan::cellmorph {
+void run(const Arguments& arguments);
+}
 
 namespace vortan::test {
 namespace {
@@ -54,6 +63,23 @@ TEST_F(CellmorphDifference, WritesUnderAThirdNameAndKeepsWhatStoodThere) {
   ASSERT_EQ(run({"-cd2", "after.asc", "before.asc", "x.asc"}).status, 0);
   EXPECT_EQ(folder.read("x.asc.bak"), input);
   EXPECT_EQ(folder.read("x.asc.bak2"), "the next one");
+}
+
+// A colleague's file in a shared folder can't be replaced: the new values are written into it.
+TEST_F(CellmorphDifference, KeepsTheValuesOfAFileThatItCanOnlyWrite) {
+  const std::string older = asciiGrid({"1 2 3 4"});
+  folder.write("x.asc", older);
+  std::filesystem::permissions(folder.path("x.asc"), std::filesystem::perms(0666));
+  std::filesystem::permissions(folder.path(), std::filesystem::perms(01777));
+  const ProgramResult result = session(folder, [] {
+    constexpr uid_t nobody = 65534;
+    if (setuid(nobody) != 0) throw RunEnd{9};
+    cellmorph::run({"-b", "-dif", "after.asc", "before.asc", "x.asc"});
+  });
+  if (result.status == 9) GTEST_SKIP() << "needs another user";
+  EXPECT_EQ(result.status, 0) << result.output;
+  EXPECT_EQ(cellsOf(folder.path("x.asc")), (Cells{1.5, none, none, none}));
+  EXPECT_EQ(folder.read("x.asc.bak"), older);
 }
 
 // The first file of that name stays for good, then the last one that was replaced.
