@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "common/control/command_line.h"
 #include "common/files/claims.h"
 #include "common/files/paths.h"
 #include "common/files/registry.h"
@@ -53,15 +54,17 @@ std::vector<StationVariable> readResults(const ResultsFile& results, const Stati
 void run(const Arguments& arguments) {
   printLine("\nstationpack Build: ", versionText, "\n");
   ncPrintLibraryVersion();
-  if (arguments.empty()) {
+  CommandLine line(arguments);
+  if (!line.next()) {
     print(usageText);
     failRun();
   }
   entexRegistry().exitPrompt = false;
-  if (arguments.size() > 1)
+  const std::string typed = line.argument();
+  if (line.next())
     failRunAtOnce("ERROR - Too many input arguments, expecting one input argument.",
                   "Correct Usage is stationpack input_nc.nc");
-  const std::string name = findInput(arguments[0]);
+  const std::string name = findInput(typed);
   ResultsFile results = openResults(name);
   const std::vector<Names> locations = readLocations(results);
   const Stations stations(locations);

@@ -221,6 +221,11 @@ TEST(LockFile, WaitsForThatOfAnotherUser) {
   pclose(other);
   if (run.status == 9) GTEST_SKIP() << "needs another user";
   EXPECT_EQ(run.status, 0);
+
+  const mode_t before = umask(077);
+  const LockFile own(folder.path("own"));
+  umask(before);
+  EXPECT_EQ(fs::status(folder.path("own")).permissions(), fs::perms(0644));
 }
 
 TEST(OutputFile, TakesTheFilesAlongThatALibraryPutsBesideIt) {
