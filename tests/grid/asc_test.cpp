@@ -151,16 +151,10 @@ TEST_F(GridFiles, OfAnotherKindOfHeaderAreReadAfterWhatIsAdvised) {
 }
 
 TEST_F(GridFiles, WithTwoCellSizesAreReadAfterWhatIsAdvised) {
-  std::string grid = "ncols 30\nnrows 20\nxllcorner 0\nyllcorner 0\ndx 10\ndy 5\n", rows;
-  for (int row = 0; row < 20; ++row) {
-    const std::string value = std::to_string(row);
-    for (int column = 0; column < 30; ++column) grid += value + ' ';
-    grid += '\n';
-    for (int column = 0; column < 60; ++column) rows += value + (column < 59 ? " " : "");
-    if (row < 19) rows += '|';
-  }
-  folder.write("a.asc", grid);
-  EXPECT_EQ(rowsAfterAdvice(folder, "a.asc"), rows);
+  folder.write("a.asc", "ncols 2\nnrows 4\nxllcorner 0\nyllcorner 0\ndx 10\ndy 5\n" +
+                            std::string("1 2\n1 2\n1 2\n1 2\n"));
+  const std::string row = "1 1.25 1.75 2";
+  EXPECT_EQ(rowsAfterAdvice(folder, "a.asc"), row + "|" + row + "|" + row + "|" + row);
 }
 
 TEST_F(GridFiles, AreReadAsPowerShellWritesText) {
