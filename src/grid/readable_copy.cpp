@@ -20,20 +20,22 @@ std::string nameForGdal(const DataName& grid) {
 
 std::string adviseCopy(const DataName& grid, const CopyNeeds& needs) {
   const std::string firstBand = "gdal_translate -b 1 -unscale -ot Float32";
-  const bool isMoved = needs.isInDegrees || needs.isTurned;  // into square cells
+  const bool isMoved = needs.isInDegrees || needs.isTurned;  // by gdalwarp, into square cells
+  const bool isResized = needs.cellSize > 0 && !isMoved;
+  const bool isWarped = isMoved || needs.isMasked || needs.hasAlpha;
   std::vector<std::string> steps;
-  if (isMoved || needs.isMasked || needs.hasAlpha)
-    steps = {joined("gdalwarp", needs.isInDegrees ? " -t_srs EPSG:NUMBER" : "",
-                    isMoved ? " -r bilinear" : "", " -dstnodata -9999 -ot Float32")};
-  // gdalwarp takes all bands, and their numbers as they are; an alpha band goes into the others.
-  if (needs.hasAlpha)
-    steps.push_back(firstBand);
-  else if (needs.isFirstBand || steps.empty())
-    steps.insert(steps.begin(), firstBand);
-  if (needs.cellSize > 0 && !isMoved) {
+  // gdalwarp takes all bands, and their numbers as they are. It is what an alpha band needs.
+  if (!needs.hasAlpha && (needs.isFirstBand || isResized || !isWarped)) steps.push_back(firstBand);
+  if (isResized) {
     const std::string size = shortestText(static_cast<float>(needs.cellSize));
-    steps.push_back(joined("gdal_translate -tr ", size, " ", size, " -r bilinear"));
+    // Between an alpha of 0 and one of 255 there is data, too.
+    steps.push_back(
+        joined("gdal_translate -tr ", size, " ", size, needs.hasAlpha ? "" : " -r bilinear"));
   }
+  if (isWarped)
+    steps.push_back(joined("gdalwarp", needs.isInDegrees ? " -t_srs EPSG:NUMBER" : "",
+                           isMoved ? " -r bilinear" : "", " -dstnodata -9999 -ot Float32"));
+  if (needs.hasAlpha) steps.push_back(firstBand);
 
   // The copy may need another one.
   const std::string_view copy = grid.file() == "copy.tif" ? "copy2.tif" : "copy.tif";

@@ -231,6 +231,12 @@ TEST(GeoTiff, ThatIsRefusedCanBeReadAfterWhatIsAdvised) {
       {{.options = "PROFILE=BASELINE"}, "1 2 3|4 5 -"},  // its place is told beside it
       {{.options = "PROFILE=BASELINE ALPHA=YES", .type = GDT_Byte, .bands = 2, .noData = ""},
        "1 2 3|4 5 -"},
+      {{.place = {100, 10, 0, 240, 0, -20},
+        .options = "ALPHA=YES",
+        .type = GDT_Byte,
+        .bands = 2,
+        .noData = ""},
+       "1 2 3|1 2 3|4 5 -|4 5 -"},
       {{.place = oblong}, ""},
       {{.place = oblong, .type = GDT_Float64, .bands = 2}, ""},
       {{.place = {100, 10, 1, 220, 1, -10}}, ""},
