@@ -22,19 +22,22 @@ std::string adviseCopy(const DataName& grid, const CopyNeeds& needs) {
   const std::string firstBand = "gdal_translate -b 1 -unscale -ot Float32";
   const bool isMoved = needs.isInDegrees || needs.isTurned;  // by gdalwarp, into square cells
   const bool isResized = needs.cellSize > 0 && !isMoved;
-  const bool isWarped = isMoved || needs.isMasked || needs.hasAlpha;
+  const bool isWarped = isMoved || isResized || needs.isMasked || needs.hasAlpha;
   std::vector<std::string> steps;
   // gdalwarp takes all bands, and their numbers as they are. It is what an alpha band needs.
-  if (!needs.hasAlpha && (needs.isFirstBand || isResized || !isWarped)) steps.push_back(firstBand);
+  if (!needs.hasAlpha && (needs.isFirstBand || isResized || !isWarped))
+    // As a mask gaps keep their cells. Those with a no-data value would be filled between others.
+    steps.push_back(joined(firstBand, isResized ? " -mask mask,1 -a_nodata none" : ""));
   if (isResized) {
     const std::string size = shortestText(static_cast<float>(needs.cellSize));
-    // Between an alpha of 0 and one of 255 there is data, too.
+    // An alpha between that of a gap and that of its neighbour would count as data.
     steps.push_back(
         joined("gdal_translate -tr ", size, " ", size, needs.hasAlpha ? "" : " -r bilinear"));
   }
   if (isWarped)
     steps.push_back(joined("gdalwarp", needs.isInDegrees ? " -t_srs EPSG:NUMBER" : "",
-                           isMoved ? " -r bilinear" : "", " -dstnodata -9999 -ot Float32"));
+                           isMoved ? " -r bilinear" : "",
+                           " -dstnodata -9999 -ot Float32 -overwrite"));
   if (needs.hasAlpha) steps.push_back(firstBand);
 
   // The copy may need another one.

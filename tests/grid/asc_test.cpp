@@ -151,10 +151,10 @@ TEST_F(GridFiles, OfAnotherKindOfHeaderAreReadAfterWhatIsAdvised) {
 }
 
 TEST_F(GridFiles, WithTwoCellSizesAreReadAfterWhatIsAdvised) {
-  folder.write("a.asc", "ncols 2\nnrows 4\nxllcorner 0\nyllcorner 0\ndx 10\ndy 5\n" +
-                            std::string("1 2\n1 2\n1 2\n1 2\n"));
-  const std::string row = "1 1.25 1.75 2";
-  EXPECT_EQ(rowsAfterAdvice(folder, "a.asc"), row + "|" + row + "|" + row + "|" + row);
+  folder.write("a.asc",
+               "ncols 4\nnrows 2\nxllcorner 0\nyllcorner 0\ndx 10\ndy 5\nNODATA_value -9\n"
+               "1 2 -9 4\n1 2 -9 4\n");
+  EXPECT_EQ(rowsAfterAdvice(folder, "a.asc"), "1 1.25 1.75 2 - - 4 4|1 1.25 1.75 2 - - 4 4");
 }
 
 TEST_F(GridFiles, AreReadAsPowerShellWritesText) {

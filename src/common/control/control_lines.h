@@ -13,8 +13,8 @@ struct ControlLineOptions {
 };
 ControlLineOptions& controlLineOptions();
 
-// Reads the next line, cleaned. False for a blank or comment line. Test for the end of the file
-// first: reading past it is an error.
+// Reads the next line, cleaned, in the encoding of its file. False for a blank or comment line.
+// Test for the end of the file first: reading past it is an error.
 bool ctlReadLine(int unit, std::string& line, bool doMath = true);
 // Cuts comments and puts in variables and $Math values. True for a blank or comment line.
 bool ctlPreprocessLine(std::string& line, bool doMath = true);

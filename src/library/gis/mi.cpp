@@ -9,6 +9,7 @@
 #include "common/gis/mif.h"
 #include "common/gis/projection.h"
 #include "common/messages/messages.h"
+#include "common/text/encodings.h"
 #include "common/text/numbers.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -169,6 +170,7 @@ bool miReadObject(int mif, std::string_view rest, GIS_OBJECT_TYPE& object, std::
              "WARNING 0318 - Insufficient points for Region object in mif file.  Region ignored.");
     return false;
   }
+  windowsLatin1ToUtf8(object.text);
   gisCheckNodeLimit(object, limit);
   return !object.points.empty() && object.kind != GisKind::text;
 }

@@ -225,7 +225,7 @@ TEST(LockFile, WaitsForThatOfAnotherUser) {
   const mode_t before = umask(077);
   const LockFile own(folder.path("own"));
   umask(before);
-  EXPECT_EQ(fs::status(folder.path("own")).permissions(), fs::perms(0644));
+  EXPECT_EQ(fs::status(folder.path("own")).permissions(), fs::perms(0666));
 }
 
 TEST(OutputFile, TakesTheFilesAlongThatALibraryPutsBesideIt) {
