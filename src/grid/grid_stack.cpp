@@ -45,7 +45,7 @@ bool GridStack::readBand() {
     else
       inAnyOrder(grids, read);
   } catch (const std::runtime_error& error) {
-    failRun(error.what());
+    gridFail(error);
   }
   for (const Input& input : inputs_)
     for (const std::string& warning : input.reader->takeWarnings()) msgWrite(1, warning);
