@@ -6,6 +6,7 @@
 #include "common/files/output_file.h"
 #include "common/files/paths.h"
 #include "common/files/registry.h"
+#include "common/gis/layer.h"
 #include "common/gis/layer_settings.h"
 #include "common/messages/messages.h"
 #include "common/text/numbers.h"
@@ -110,6 +111,7 @@ void run(const Arguments& arguments) {
   outputs.takeNames();
   nameWhatIsMissing(model);
   showChecks(conversion);
+  gisCloseAllLayers();
   finishRun(false, "\nFinished.");
 }
 

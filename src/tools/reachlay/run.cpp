@@ -5,6 +5,7 @@
 
 #include "common/files/open_file.h"
 #include "common/files/output_file.h"
+#include "common/gis/layer.h"
 #include "common/gis/layer_settings.h"
 #include "common/text/text.h"
 #include "host/console.h"
@@ -48,6 +49,7 @@ void run(const Arguments& arguments) {
   writeStreams(settings.input, settings.extension());
   writeSections(settings.input, settings.extension(), profiles);
   outputs.takeNames();
+  gisCloseAllLayers();
   finishRun(false, "\nFinished.");
 }
 

@@ -17,6 +17,7 @@ constexpr std::int32_t timestepCard = 200;
 
 DatFile::DatFile(const std::string& name, const MESH_2DM_TYPE& mesh, double unit)
     : file_("BI", name), valueCount_(mesh.nodes.size()), cellCount_(mesh.elements.size()) {
+  printLine("\nReading .dat file...");
   printLine("\nReading Header for: ", name);
   dat_read_header();
   dat_scan_times(unit);

@@ -29,9 +29,9 @@ void readPrecision(CAST_OPTIONS& options, CommandLine& line) {
   std::string text(line.value());
   std::string units, decimals;
   while (!strSplitAt(text, ".", units, decimals) || !strIsDigits(units) || !strIsDigits(decimals)) {
-    printLine("\nIncorrect or no precision given.");
+    printLine("\nIncorrect or no precision specification given.");
     ask({.kind = Question::Kind::text,
-         .console = "Enter precision (eg. 5.3) then press Enter -> ",
+         .console = "Enter precision specification (eg. 5.3) then press Enter -> ",
          .nobody = "ERROR - No precision given."},
         &text);
   }

@@ -105,6 +105,7 @@ class Profiles : public ResultOutput {
       printLine("Attribute 1 type: ", gisFieldTypeName(layer.fields()[0].type), "\n");
     }
     std::vector<Point> places;
+    printLine("\nSearching for Points...\n");
     while (layer.next("P")) {
       places.push_back(layer.points()[0]);
       observations_.push_back({places.back(), texts_.add(layer.record()),
